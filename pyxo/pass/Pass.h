@@ -41,7 +41,7 @@ public:
   virtual std::unique_ptr<Pass> clonePass() const = 0;
   /// Sets options from a text such as `rounds=3 mode="as is"`.
   virtual dosk::LogicalResult initializeOptions(dosk::StringRef text, ErrorHandler emitError);
-  /// Called once, before the pass runs on its first operation.
+  /// Called once in each `PassManager::run`, before the first pass runs.
   virtual dosk::LogicalResult initialize(PYXOContext *context);
   /// Whether the pass can run on operations with this name.
   virtual bool canScheduleOn(dosk::StringRef operationName) const;

@@ -16,6 +16,14 @@ static LogicalResult reportUndefined(OpOperand &use, bool isCycle = false) {
          << (isCycle ? " depends only on itself after the conversion" : " is used before its definition");
 }
 
+/// Reports that no type converter can make the real cast that `user` needs.
+static void reportMissing(Operation *cast, ValueRange inputs, Operation *user) {
+  InFlightDiagnostic error = emitError(cast->getLoc());
+  error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
+        << ", and can't make it from " << Materializer::describe(inputs.getTypes());
+  error.attachNote(user->getLoc()) << "'" << user->getName() << "' needs it";
+}
+
 Operation *ConversionCasts::findNext(Operation *cast) {
   Operation *next = cast;
   while (pendingCasts.isPendingCast(next) && !nextBehind.find(next))
@@ -104,13 +112,8 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
     }
     if (source.empty())
       source = makeCastOnce(cast, ValueRange(inputs));
-    if (source.empty()) {
-      InFlightDiagnostic error = emitError(cast->getLoc());
-      error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
-            << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
-      error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
-      return nullptr;
-    }
+    if (source.empty())
+      return reportMissing(cast, ValueRange(inputs), use.getOwner()), nullptr;
     // A materialization function may return an existing value, which may itself come from a pending cast.
     if (replaceCasts(source))
       results.insert(cast, source);

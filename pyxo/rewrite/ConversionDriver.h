@@ -92,6 +92,7 @@ private:
   bool apply(const RewritePattern *pattern, Operation *op);
   /// Begins an attempt for the next product that is not legal. False if none is left.
   bool beginNextProduct(Step &step);
+  /// Called after the attempt for a product. Decides whether the step has failed because of this product.
   void judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized);
   /// Reports the operation because of which the step will be undone. Always returns false.
   bool fail(Step &step, Operation *op, dosk::StringRef state);

@@ -112,7 +112,7 @@ public:
   /// The pending casts that were made while the log grew from `start` to `end` entries.
   dosk::SmallVector<Operation *, 4> getMade(size_t start, size_t end) const;
 
-  // Called while a pattern runs.
+  // Called while a pattern runs, so during a `Turn`.
 
   /// Returns the values that replaced a value, converted to the types that the converter asks for. `point`
   /// is a place before the users of the results, for pending casts that have no better place.
