@@ -128,7 +128,8 @@ public:
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
 
-  /// First converts the arguments of the successor, and of blocks whose arguments the branch passes on.
+  /// First converts the arguments of the successor, and the arguments that the branch passes on. In a loop,
+  /// their block may come later, and the branch would need a cast from their old types.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     // Outside of a conversion, the base class reports the error.
     if (auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter)) {

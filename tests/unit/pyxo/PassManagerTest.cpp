@@ -199,6 +199,21 @@ TEST_F(PassManagerTest, RunsPassesOnlyOnVerifiedPrograms) {
   EXPECT_EQ(visited.size(), 1u);
 }
 
+TEST_F(PassManagerTest, RefusesAnOperationThatThePassDoesNotAccept) {
+  PYXOContext context;
+  std::string error;
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
+    error = diagnostic.str();
+    return dosk::success();
+  });
+  PassManager passes("t.inner");
+  passes.addPass(std::make_unique<VisitInner>());
+  visited.clear();
+  EXPECT_TRUE(failed(passes.run(parseSourceText(&context, "input", "").get())));
+  EXPECT_EQ(error, "pass 'visit-inner' does not run on 'builtin.module'");
+  EXPECT_TRUE(visited.empty());
+}
+
 TEST_F(PassManagerTest, ReportsPassesThatFailWithoutAMessage) {
   EXPECT_EQ(run("visit, fail, visit"), std::vector<std::string>{"pass 'fail' failed"});
   EXPECT_EQ(visited.size(), 1u);
