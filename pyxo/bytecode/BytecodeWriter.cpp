@@ -540,8 +540,8 @@ private:
   };
 
   /// Receives the data of a dialect's resources from the dialect.
-  struct DialectResources final : AsmResourceBuilder {
-    explicit DialectResources(BytecodeFileWriter &file) : file(file) {}
+  struct ResourceReceiver final : AsmResourceBuilder {
+    explicit ResourceReceiver(BytecodeFileWriter &file) : file(file) {}
     void buildBlob(StringRef key, dosk::ArrayRef<char> bytes, uint32_t alignment) override {
       if (auto found = numbers.find(key); found != numbers.end())
         file.addResourceData(key, found->second, bytes, alignment);
@@ -554,18 +554,19 @@ private:
 
   void writeResources(ByteSink &keys) {
     keys.writeUnsigned(document.resources.size());
-    std::map<uint64_t, DialectResources> dialectResources;
+    // Maps the number of each dialect to its receiver.
+    std::map<uint64_t, ResourceReceiver> receivers;
     uint64_t number = 0;
     for (const AsmDialectResourceHandle &handle : document.resources) {
       uint64_t dialect = getDialectNumber(handle.getDialect());
       std::string key = getResourceKey(handle);
       keys.writeUnsigned(dialect);
       keys.writeString(key);
-      dialectResources.try_emplace(dialect, *this).first->second.numbers.emplace(key, number++);
+      receivers.try_emplace(dialect, *this).first->second.numbers.emplace(key, number++);
     }
-    for (auto &[dialect, resources] : dialectResources)
+    for (auto &[dialect, receiver] : receivers)
       dialects[dialect]->getInterface<OpAsmDialectInterface>()->buildResources(top, document.resources,
-                                                                               resources);
+                                                                               receiver);
   }
 
   void addResourceData(StringRef key, uint64_t number, dosk::ArrayRef<char> bytes, uint32_t alignment) {

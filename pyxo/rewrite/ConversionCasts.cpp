@@ -70,7 +70,8 @@ const ConversionCasts::Values &ConversionCasts::makeCastOnce(Operation *cast, Va
 }
 
 const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first, OpOperand &use) {
-  // Casts whose inputs are still to be made. A stack, because long chains would need too much recursion.
+  // A stack in place of recursion, because chains of casts may be long. A cast stays on it until the casts
+  // that define its inputs are replaced, and is then visited again.
   std::vector<Operation *> waiting = {first};
   dosk::SetVector<Operation *> visited;
   bool isCycle = false;

@@ -56,7 +56,7 @@ private:
     const RewritePattern *pattern;
     /// The size of the log before the step.
     size_t start;
-    /// The value of `patternCount` after the step.
+    /// The value of `patternCount` at the beginning of the step; it includes `pattern`.
     size_t patternNumber;
     /// The size of the log after the step.
     size_t end = 0;
