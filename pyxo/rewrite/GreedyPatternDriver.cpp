@@ -162,9 +162,8 @@ private:
   /// - Going bottom-up, an operation at the end of a chain could be rewritten again after each rewrite in the
   ///   chain.
   /// - An operation with many operands could be visited again after each change of an operand.
-  /// - If an operation with many uses is replaced by its operand, and the operand is replaced later, all
-  /// these
-  ///   uses change twice.
+  /// - An operation with many uses could be replaced by its operand, and this operand be replaced later. All
+  ///   these uses would then change twice.
   bool waitsForProducers(Operation *op) {
     if (op->getNumOperands() == 0)
       return false;
