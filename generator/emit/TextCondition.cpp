@@ -17,29 +17,29 @@ using AllOf = std::vector<Condition>;
 /// operations are printed in the generic form. Without these conditions, new definitions could lose data
 /// unnoticed.
 ///
-/// There are three reasons for such conditions, and a function for each kind. The comments of these functions
-/// show an element of a form, and the condition that follows from it. There, `a` and `b` are optional
-/// attributes.
+/// There are three reasons for such conditions, and the functions are grouped by them. Their comments show an
+/// element of a form, and the condition that follows from it. There, `a` and `b` are optional attributes.
 class ConditionFinder {
 public:
   explicit ConditionFinder(const OperationFacts &facts) : facts(facts), op(facts.op) {}
 
   std::vector<std::string> find(const std::vector<FormElement> &form) {
+    if (!op.hasForm || op.hasLossyText)
+      return {};
     written = countWritten(op, form);
     beforeColon = findBeforeColon(facts, form);
+    hasPropertyDictionary = hasElement(form, Kind::PropertyDictionary);
     visitAll(form, {});
     forEachElement(form, [&](const FormElement &element) {
       if (element.kind == Kind::Name)
         requireEqualGroups(findReference(facts, element));
     });
     requireSharedType(WrittenTypes(facts, form));
-    if (op.hasForm && !hasElement(form, Kind::PropertyDictionary))
-      for (size_t i = 0; i < op.propertyMembers.size(); ++i)
-        findPiece({FormReference::Kind::Property, i});
+    // Adds the properties that have no place in the form.
+    for (size_t i = 0; i < op.propertyMembers.size(); ++i)
+      findPiece({FormReference::Kind::Property, i});
     for (const Piece &piece : pieces)
       requirePlace(piece);
-    if (op.hasLossyText)
-      conditions.clear();
     return std::move(conditions);
   }
 
@@ -51,9 +51,8 @@ private:
     for (const FormElement &element : elements) {
       if (isInOptionalPart && !element.isAnchor)
         requirePresence(element, path, isFirst);
-      // In an optional part, the text can leave out only the first element by itself. Qualified attributes
-      // get this condition everywhere, although the others don't need it either.
-      if (!isInOptionalPart || isFirst || element.kind == Kind::Qualified)
+      // Not needed behind the first element of an optional part, because the parser expects these attributes.
+      if (!isInOptionalPart || isFirst)
         excludeLocation(element);
       isFirst &= element.isLayout();
       visit(element, path);
@@ -81,7 +80,10 @@ private:
       return;
     case Kind::AttributeDictionary:
     case Kind::AttributeDictionaryWithKeyword:
-      return visitDictionary(path);
+      return visitAttributeDictionary(path);
+    case Kind::PropertyDictionary:
+      addUnwritten(FormReference::Kind::Attribute, op.attributes, path);
+      return addUnwritten(FormReference::Kind::Property, op.propertyMembers, path);
     case Kind::OptionalPart: {
       Condition isFirst = isFirstBranchWritten(facts, element, "op.");
       visitAll(element.elements, extend(path, isFirst));
@@ -164,15 +166,23 @@ private:
     return isAlwaysThere(facts, subject) ? std::nullopt : std::optional(!isThere);
   }
 
-  /// The attribute dictionary writes all attributes that no other element writes. If it is in an optional
-  /// part that isn't printed, there must be none.
+  /// If the attribute dictionary is in an optional part that isn't printed, there must be no attributes that
+  /// only the dictionary writes.
   ///
   ///   (`by` a^ attr-dict)?      op.getAAttr() || op->getDiscardableAttrs().empty()
-  void visitDictionary(const AllOf &path) {
+  void visitAttributeDictionary(const AllOf &path) {
     addAnyOf({path, {Condition{"op->getDiscardableAttrs().empty()"}}});
-    for (size_t i = 0; i < op.attributes.size(); ++i)
-      if (!written.count(op.attributes[i].name))
-        findPiece({FormReference::Kind::Attribute, i}).places.push_back(path);
+    // Otherwise, the property dictionary writes the attributes of the definition.
+    if (!hasPropertyDictionary)
+      addUnwritten(FormReference::Kind::Attribute, op.attributes, path);
+  }
+
+  /// Adds the place of a dictionary to the attributes or properties that no other element writes.
+  template <class Parts>
+  void addUnwritten(FormReference::Kind kind, const Parts &parts, const AllOf &path) {
+    for (size_t i = 0; i < parts.size(); ++i)
+      if (!written.count(parts[i].name))
+        findPiece({kind, i}).places.push_back(path);
   }
 
   // Second reason: the operation must have everything that the parser expects.
@@ -341,6 +351,7 @@ private:
   const OperationDefinition &op;
   std::map<std::string, unsigned> written;
   std::set<const FormElement *> beforeColon;
+  bool hasPropertyDictionary = false;
   std::vector<Piece> pieces;
   std::vector<std::string> conditions;
 };

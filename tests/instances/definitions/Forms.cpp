@@ -110,7 +110,9 @@ static const Definitions forms = [] {
       .attribute("a", optional(LocationAttr))
       .attribute("b", optional(dialectAttr("terse::PlaceAttr")))
       .attribute("c", optional(LocationAttr))
-      .form("a `,` b `,` qualified(c) `,` attr-dict");
+      .attribute("d", optional(I64Attr))
+      .attribute("e", optional(LocationAttr))
+      .form("a `,` b `,` qualified(c) `,` (`d` d^ qualified(e))? attr-dict");
 
   op("QualifiedGroups", "qualified_groups")
       .operand("a", variadicOfVariadic(AnyType, "sizes"))

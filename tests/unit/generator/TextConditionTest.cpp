@@ -43,6 +43,10 @@ TEST(TextCondition, FollowsFromTheForm) {
        "(op.getAAttr() || op->getDiscardableAttrs().empty()) && (op.getAAttr() || !op.getBAttr())"},
       {[=] { x().property("n", Int64Prop.withDefault("5")).form("attr-dict"); },
        "!(op.getProperties().n != int64_t(5))"},
+      {[=] {
+         withNumbers().property("n", Int64Prop.withDefault("5")).form("(`by` a^ prop-dict)? attr-dict");
+       },
+       "(op.getAAttr() || !op.getBAttr()) && (op.getAAttr() || !(op.getProperties().n != int64_t(5)))"},
       // The parser creates a block for each region in the text. The optional "else" may be empty, because the
       // text then omits it.
       {[=] { x().region("then").region("else").traits(SingleBlock).form("then (`else` else^)? attr-dict"); },
