@@ -23,24 +23,14 @@ std::map<std::string, std::vector<void (*)()>> &getFunctions() {
 /// The file whose definitions are being created: `op` and similar functions add to it.
 DefinitionFile *currentFile = nullptr;
 
-std::string getDirectory(const std::string &header) {
-  return std::filesystem::path(header).parent_path().string();
-}
-
-/// Returns "ops/Calls" for "../ops/Calls.cpp". Removes the path before the folder of the definitions, because
-/// it depends on how the compiler was called.
-std::string getGeneratedPath(const std::string &file, const LibraryDescription &library) {
-  std::filesystem::path result = file;
-  for (const std::string &header : {library.commonHeader, library.attributeHeader, library.typeHeader}) {
-    size_t start = ("/" + file).rfind("/" + getDirectory(header) + "/");
-    if (!header.empty() && start != std::string::npos)
-      result = file.substr(start);
-  }
-  result.replace_extension();
-  // Leaves out a folder named "definitions": its generated files are placed one folder higher.
-  if (result.parent_path().filename() == "definitions")
-    result = result.parent_path().parent_path() / result.filename();
-  return result.string();
+/// Returns the path of the generated files without the extension: "test-dialect/ops/Calls" for
+/// "test-dialect/ops/Calls.cpp". Leaves out a folder named "definitions": its generated files are placed one
+/// folder higher.
+std::string getGeneratedPath(const std::filesystem::path &file) {
+  std::filesystem::path folder = file.parent_path();
+  if (folder.filename() == "definitions")
+    folder = folder.parent_path();
+  return (folder / file.stem()).string();
 }
 
 }  // namespace
@@ -53,10 +43,10 @@ DefinitionFile defineFile(std::string path, const std::function<void()> &define)
   return file;
 }
 
-std::deque<DefinitionFile> defineAll(const LibraryDescription &library) {
+std::deque<DefinitionFile> defineAll() {
   std::deque<DefinitionFile> files;
   for (const auto &[file, functions] : getFunctions())
-    files.push_back(defineFile(getGeneratedPath(file, library), [&functions = functions] {
+    files.push_back(defineFile(getGeneratedPath(file), [&functions = functions] {
       for (void (*define)() : functions)
         define();
     }));

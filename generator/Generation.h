@@ -10,7 +10,7 @@ namespace generator {
 /// extension.
 DefinitionFile defineFile(std::string path, const std::function<void()> &define);
 /// Runs all definitions that are linked to this program. The files are sorted by name.
-std::deque<DefinitionFile> defineAll(const LibraryDescription &library);
+std::deque<DefinitionFile> defineAll();
 
 /// The result of `generate`. If there are problems, the files are incomplete and must not be written.
 struct Generation {

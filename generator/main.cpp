@@ -50,7 +50,7 @@ int main(int count, char **arguments) {
     return 1;
   }
   const LibraryDescription &library = describeLibrary();
-  std::deque<DefinitionFile> definitions = defineAll(library);
+  std::deque<DefinitionFile> definitions = defineAll();
   if (isProbe) {
     writeIfChanged(arguments[2], writeBuilderProbe(definitions, library));
     return 0;
