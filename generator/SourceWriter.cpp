@@ -119,15 +119,18 @@ void SourceWriter::append(std::string_view lines) {
   }
 }
 
+void SourceWriter::beginLine() {
+  if (wantsBlank && !atStart)
+    text += '\n';
+  wantsBlank = atStart = false;
+}
+
 void SourceWriter::appendLine(std::string_view line) {
   if (line.empty()) {
     blank();
     return;
   }
-  if (wantsBlank && !atStart)
-    text += '\n';
-  wantsBlank = atStart = false;
-
+  beginLine();
   std::string indentation(depth * 2, ' ');
   while (indentation.size() + line.size() > lineWidth && !line.starts_with("//")) {
     size_t cut = findCut(line, lineWidth - indentation.size());
@@ -147,9 +150,8 @@ static std::string makeLineDirective(unsigned line, const std::string &file) {
 }
 
 void SourceWriter::appendFrom(const DefinitionLocation &location, const std::string &lines) {
-  if (wantsBlank && !atStart)
-    text += '\n';
-  wantsBlank = atStart = false;
+  beginLine();
+  // Directly behind other code from a definition, only the new directive is needed.
   if (text.ends_with(endOfCode))
     text.resize(text.size() - endOfCode.size());
   text += makeLineDirective(location.line, location.file);

@@ -32,7 +32,7 @@ public:
 
   /// Like `line`, for C++ code that a definition contains. If this code is wrong, the compiler names the line
   /// of the definition. Only for sources: a header would change with each line that is inserted above the
-  /// definition.
+  /// definition, and everything that includes it would be compiled again.
   template <class... Texts>
   void lineFrom(const DefinitionLocation &location, std::string_view text, const Texts &...arguments) {
     appendFrom(location, format(text, {std::string_view(arguments)...}));
@@ -68,6 +68,8 @@ public:
   const std::string &str() const { return text; }
 
 private:
+  /// Writes the blank line that was requested before the next line, if any.
+  void beginLine();
   void append(std::string_view lines);
   void appendLine(std::string_view line);
   void appendFrom(const DefinitionLocation &location, const std::string &lines);
@@ -79,8 +81,8 @@ private:
   bool atStart = true;
 };
 
-/// Completes the text of the generated file `path`: after C++ code from a definition, the compiler must name
-/// the generated file again.
+/// Completes the text of a generated file: after C++ code from a definition, the compiler must name the
+/// generated file again. `path` is the path of that file in the project.
 std::string completeLineDirectives(const std::string &text, const std::string &path);
 
 /// Writes a file, and creates its folders. If the file already has this text, it isn't touched, so that files

@@ -289,11 +289,9 @@ private:
     }
     if (facts.hasProperties)
       writeProperties(sizes, out);
-    std::string regions =
-        writeRegions(facts.singleRegions, facts.hasVariadicRegions ? regionCountName() : "");
     for (const auto &group : op.successorGroups)
       out.line("state.addSuccessors($0);", variableName(group.name, "successor"));
-    return out.str() + regions;
+    return out.str() + writeRegions(facts.singleRegions, facts.hasVariadicRegions ? regionCountName() : "");
   }
 
   /// Returns code that adds `fixedCount` regions, and then as many as the C++ expression `count` says.

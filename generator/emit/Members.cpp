@@ -120,7 +120,7 @@ private:
   }
 
   void emitDerivedAttributes() {
-    std::vector<std::string> tests, entries;
+    std::vector<std::string> tests;
     for (const auto &derived : op.derivedAttributes) {
       tests.push_back("name == " + quote(derived.name));
       out.block(format("$0 $1::get$2() const {", {derived.type, name, toCamelCase(derived.name)}), "}", [&] {

@@ -140,8 +140,8 @@ private:
     case Kind::PropertyDictionary:
       return addRead("parseProperties(parser, state)");
     case Kind::Custom:
-      // A custom directive gets an `if` statement of its own: slots store what the function has parsed only
-      // when the statement ends, and later elements may need these operands and types.
+      // A custom directive gets an `if` statement of its own. Its arguments are slots: temporary objects that
+      // store the parsed operands and types when the statement ends. Later elements may need these.
       flush();
       addRead("readDirective(" + callDirective(element) + ")");
       return flush();

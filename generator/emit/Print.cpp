@@ -200,12 +200,13 @@ private:
 
   // Dictionaries.
 
-  /// Returns the names that dictionaries leave out, because other elements write them.
-  std::string listWrittenNames(bool areAttributes) {
+  /// Returns the names that a dictionary leaves out, because other elements write them.
+  std::string listWrittenNames(bool onlyAttributes) {
     std::vector<std::string> names;
     for (const auto &[name, count] : countWritten(op, form)) {
       FormReference::Kind kind = findReference(facts, name).kind;
-      if (kind == FormReference::Kind::Attribute || (kind == FormReference::Kind::Property && !areAttributes))
+      if (kind == FormReference::Kind::Attribute ||
+          (kind == FormReference::Kind::Property && !onlyAttributes))
         names.push_back(quote(name));
     }
     return "{" + joinTexts(names) + "}";
