@@ -15,10 +15,10 @@ AliasSources::AliasSources(PYXOContext *context) {
       dialects.push_back(source);
 }
 
-template <class ValueT>
-std::string AliasSources::findWish(ValueT value) const {
+template <class Handle>
+std::string AliasSources::findWish(Handle value) const {
   using ValueInterface =
-      std::conditional_t<std::is_same_v<ValueT, Type>, OpAsmTypeInterface, OpAsmAttrInterface>;
+      std::conditional_t<std::is_same_v<Handle, Type>, OpAsmTypeInterface, OpAsmAttrInterface>;
   std::string alias;
   bool isFinal = false;
   auto ask = [&](const auto &source) {
@@ -43,8 +43,8 @@ std::string AliasSources::findWish(ValueT value) const {
 template std::string AliasSources::findWish(Attribute) const;
 template std::string AliasSources::findWish(Type) const;
 
-template <class ValueT>
-dosk::StringRef AliasTable::find(ValueT value, TextWriter &user) {
+template <class Handle>
+dosk::StringRef AliasTable::find(Handle value, TextWriter &user) {
   const void *key = value.getAsOpaquePointer();
   const void *&lastNameless = nameless[reinterpret_cast<uintptr_t>(key) / 16 % nameless.size()];
   if (lastNameless == key)
@@ -55,7 +55,7 @@ dosk::StringRef AliasTable::find(ValueT value, TextWriter &user) {
   auto isOpen = [&](Type type) {
     return std::find(user.cyclicTypes.begin(), user.cyclicTypes.end(), type) != user.cyclicTypes.end();
   };
-  if (alias && (!alias->blockingType || isOpen(alias->blockingType)))
+  if (alias && (alias->isBeingDefined || isOpen(alias->blockingType)))
     return {};
   if (!alias) {
     std::string wish = sources.findWish(value);
@@ -68,12 +68,11 @@ dosk::StringRef AliasTable::find(ValueT value, TextWriter &user) {
   return define(value, user);
 }
 
-template <class ValueT>
-dosk::StringRef AliasTable::define(ValueT value, TextWriter &user) {
+template <class Handle>
+dosk::StringRef AliasTable::define(Handle value, TextWriter &user) {
   const dosk::SmallVector<Type, 4> &openTypes = user.cyclicTypes;
-  // The definition contains the full text, so the alias is blocked until it is complete.
   Alias *alias = aliases.find(value.getAsOpaquePointer());
-  alias->blockingType = openTypes.empty() ? Type() : openTypes.back();
+  alias->isBeingDefined = true;
 
   dosk::raw_buffer_ostream definition;
   TextWriter writer(definition, user, &document);
@@ -88,12 +87,13 @@ dosk::StringRef AliasTable::define(ValueT value, TextWriter &user) {
 
   // Printing may have added other aliases, which moves the entries.
   alias = aliases.find(value.getAsOpaquePointer());
+  alias->isBeingDefined = false;
   if (reached < openTypes.size()) {
     alias->blockingType = openTypes[reached];
     return {};
   }
   alias->isDefined = true;
-  definitions.append(1, aliasSign<ValueT>).append(alias->name).append(" = ");
+  definitions.append(1, aliasSign<Handle>).append(alias->name).append(" = ");
   definitions.append(definition.str()).append("\n");
   return alias->name;
 }

@@ -22,16 +22,16 @@ public:
   explicit AliasSources(PYXOContext *context);
 
   /// The suggested alias. Empty if no source suggests one.
-  template <class ValueT>
-  std::string findWish(ValueT value) const;
+  template <class Handle>
+  std::string findWish(Handle value) const;
 
 private:
   std::vector<OpAsmDialectInterface *> dialects;
 };
 
 /// The character in front of an alias.
-template <class ValueT>
-constexpr char aliasSign = std::is_same_v<ValueT, Type> ? '!' : '#';
+template <class Handle>
+constexpr char aliasSign = std::is_same_v<Handle, Type> ? '!' : '#';
 
 /// The aliases of a text, with their definitions.
 ///
@@ -49,8 +49,8 @@ public:
   ///
   /// `user` is the writer that needs the alias. While it prints the body of a recursive type, types that
   /// contain this recursive type get no alias: the alias would occur in its own definition.
-  template <class ValueT>
-  dosk::StringRef find(ValueT value, TextWriter &user);
+  template <class Handle>
+  dosk::StringRef find(Handle value, TextWriter &user);
 
   /// One line for each alias.
   dosk::StringRef getDefinitions() const { return definitions; }
@@ -58,17 +58,19 @@ public:
 private:
   struct Alias {
     dosk::StringRef name;
-    /// False until the definition is complete.
+    /// Whether the definition is complete. Only then can the alias be used.
     bool isDefined = false;
+    /// Whether the definition is being printed. It contains the full text, not the alias.
+    bool isBeingDefined = false;
     /// While this recursive type is being printed, the alias can't be defined, because the definition would
-    /// refer to the type. Null while the definition is being printed outside of recursive types.
+    /// refer to the type. Null if there is no such type.
     Type blockingType = {};
   };
 
   /// Defines an alias, unless the definition would refer to a recursive type that is being printed. Returns
   /// the same as `find`.
-  template <class ValueT>
-  dosk::StringRef define(ValueT value, TextWriter &user);
+  template <class Handle>
+  dosk::StringRef define(Handle value, TextWriter &user);
 
   PrintedDocument &document;
   AliasSources sources;

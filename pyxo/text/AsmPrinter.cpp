@@ -36,8 +36,8 @@ private:
   bool isWhole;
 };
 
-template <class ValueT>
-bool isBuiltin(ValueT value) {
+template <class Handle>
+bool isBuiltin(Handle value) {
   return value.getDialect().getTypeID() == TypeID::get<BuiltinDialect>();
 }
 
@@ -147,14 +147,14 @@ void AsmPrinter::printBody(Attribute attribute) {
   attribute.getDialect().printAttribute(attribute, printer);
 }
 
-template <class ValueT>
-static dosk::LogicalResult printAliasOf(ValueT value, detail::TextWriter &writer) {
+template <class Handle>
+static dosk::LogicalResult printAliasOf(Handle value, detail::TextWriter &writer) {
   if (!value || !writer.document || !writer.document->aliases)
     return dosk::failure();
   dosk::StringRef alias = writer.document->aliases->find(value, writer);
   if (alias.empty())
     return dosk::failure();
-  writer.stream << detail::aliasSign<ValueT> << alias;
+  writer.stream << detail::aliasSign<Handle> << alias;
   return dosk::success();
 }
 dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) { return printAliasOf(attribute, writer); }

@@ -11,8 +11,8 @@ using dosk::StringRef;
 namespace {
 
 /// The name without "builtin.". It is the whole text of classes without parameters, such as `f32`.
-template <class ValueT>
-StringRef getShortName(ValueT value) {
+template <class Handle>
+StringRef getShortName(Handle value) {
   return value.getAbstractClass().getName().drop_front(sizeof("builtin.") - 1);
 }
 

@@ -11,13 +11,13 @@
 
 namespace pyxo::detail {
 
-/// Remembers what texts were read as, because programs repeat the same texts. If several texts have the same
-/// hash, only the last one is remembered.
+/// Remembers texts with the attribute or type that they stand for, because programs repeat the same texts. If
+/// several texts have the same hash, only the last one is remembered.
 template <class Handle>
 class KnownTexts {
 public:
-  /// For a small program, one entry is enough. For large ones, more save time: with only one, the benchmark
-  /// `read/attributes` takes twice as long.
+  /// One entry is enough for a small program. A large program is read faster with more entries: with only
+  /// one, the benchmark `read/attributes` takes twice as long.
   explicit KnownTexts(size_t programLength)
       : entries(std::bit_ceil(std::clamp<size_t>(programLength / 256, 1, 16384))) {}
 
@@ -25,9 +25,9 @@ public:
     dosk::StringRef text;
     Handle value;
   };
-  /// Returns an entry, and whether `rest` begins with its text. If not, the entry is the place for the text
-  /// at the beginning of `rest`. The text is found by a hash of its beginning, up to the character `end` but
-  /// at most `length` bytes.
+  /// Returns an entry, and whether `rest` begins with its text. If not, the caller reads the text, and stores
+  /// it in this entry. The hash decides which entry this is. It is computed from the beginning of `rest`: all
+  /// characters before the first `end`, but at most `length`.
   std::pair<Entry *, bool> find(dosk::StringRef rest, char end, size_t length) {
     auto isNext = [&](const Entry &entry) {
       return entry.value && rest.starts_with(entry.text) && !continuesKeyword(rest.data()[entry.text.size()]);

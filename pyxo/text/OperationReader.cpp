@@ -547,8 +547,10 @@ OperationName::Impl *OperationReader::resolveName(StringRef text, StringRef dial
   std::string name;
   if (decodeLiteral(*this, text, "string", name))
     return nullptr;
-  if (name.empty())
-    return (void)emitError("expected the name of an operation"), nullptr;
+  if (name.empty()) {
+    emitError("expected the name of an operation");
+    return nullptr;
+  }
   std::string full = dialect.empty() ? name : dialect.str() + '.' + name;
   return OperationName(full, getContext()).getImpl();
 }

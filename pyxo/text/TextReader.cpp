@@ -84,7 +84,7 @@ Type TextReader::readType() {
   return Type();
 }
 
-Dialect *TextReader::enterDialectValue() {
+Dialect *TextReader::readDialectPrefix() {
   const char *begin = peek().begin + 1;
   dosk::StringRef prefix = peek().getName().split('.').first;
   Dialect *dialect = getContext()->getOrLoadDialect(prefix);
@@ -130,8 +130,8 @@ dosk::ParseResult TextReader::readAlias() {
   return dosk::success();
 }
 
-template <class ValueT>
-TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value,
+template <class Handle>
+TextReader::Alias<Handle> TextReader::measureAlias(dosk::StringRef alias, Handle value,
                                                    uint64_t aliasedBefore) {
   unsigned levels = std::exchange(deepestLevel, 0);
   // If the printer also writes an alias for `value`, uses of the alias don't count towards the size of the
@@ -158,12 +158,12 @@ Attribute TextReader::readStored(dosk::function_ref<Attribute()> read) {
   return attribute;
 }
 
-template <class ValueT>
-ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
+template <class Handle>
+Handle TextReader::useAlias(const Alias<Handle> &alias) {
   // Subtracts the outermost level of the attribute or type, since the reader has already counted a level for
   // the alias.
   if (addImpliedSize(alias.length, getPosition()) || checkDepth(alias.levels - 1))
-    return ValueT();
+    return Handle();
   consume();
   return alias.value;
 }
@@ -179,7 +179,7 @@ Type TextReader::readDialectType() {
     }
     return useAlias(*alias);
   }
-  Dialect *dialect = enterDialectValue();
+  Dialect *dialect = readDialectPrefix();
   if (!dialect)
     return Type();
 
@@ -244,8 +244,8 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
   }
   // In the text of an operation, a function type after the attribute may be the next element of the form. It
   // is the attribute's type only if the attribute is nested in another one or in an alias definition.
-  bool isInsideValue = !isBehindAliases || depth > 1;
-  if (first.is(TokenKind::LeftParenthesis) && !isInsideValue)
+  bool isNested = !isBehindAliases || depth > 1;
+  if (first.is(TokenKind::LeftParenthesis) && !isNested)
     return dosk::success();
   if (!beginsType(first, rest)) {
     const char *end = peek().getEnd();
@@ -281,7 +281,7 @@ Attribute TextReader::readDialectAttribute(Type expected) {
   }
 
   SourcePosition outerName = std::exchange(nameLocation, getPosition());
-  Dialect *dialect = enterDialectValue();
+  Dialect *dialect = readDialectPrefix();
   Attribute attribute = dialect ? readDialectAttributeWithType(*dialect, expected) : Attribute();
   nameLocation = outerName;
   return attribute;

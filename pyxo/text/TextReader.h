@@ -112,8 +112,8 @@ private:
   /// Returns the alias for `value`, with the size and the nesting depth of its text. Must be called directly
   /// after the last token of the definition was read. `aliasedBefore` is the value of
   /// `ProgramSize::impliedSize` before the definition.
-  template <class ValueT>
-  Alias<ValueT> measureAlias(dosk::StringRef alias, ValueT value, uint64_t aliasedBefore);
+  template <class Handle>
+  Alias<Handle> measureAlias(dosk::StringRef alias, Handle value, uint64_t aliasedBefore);
   /// Fails if an attribute or type with this number of levels would be nested too deeply here.
   dosk::ParseResult checkDepth(unsigned levels) {
     // The text of an attribute or type may have a few more levels than the attribute or type itself.
@@ -125,20 +125,21 @@ private:
     return reached <= mostLevelsOfText ? dosk::success() : emitError("text is nested too deeply");
   }
   /// Consumes the name of the alias. Returns null after an error.
-  template <class ValueT>
-  ValueT useAlias(const Alias<ValueT> &alias);
+  template <class Handle>
+  Handle useAlias(const Alias<Handle> &alias);
 
   bool beginsType(const Token &first, Lexer rest) const;
   Attribute readDialectAttribute(Type expected);
   /// Reads an attribute whose body may depend on the type behind it.
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
-  /// Finds the type behind the body that begins at the next token, if the body is a single word, is in angle
-  /// brackets or was read before. Consumes nothing.
+  /// Finds the type behind the body of an attribute, such as `x<1>` in `#test.x<1> : i32`. The body begins at
+  /// the next token. Finds no type if the body is more than a word and angle brackets, unless it was read
+  /// before. Consumes nothing.
   dosk::ParseResult findTypeBehindBody(TypeSuffix &suffix);
   Attribute readDialectAttributeBody(Dialect &dialect, Type type);
   Type readDialectType();
-  /// Returns the dialect of `#name.` or `!name.` and consumes this prefix. Returns null after an error.
-  Dialect *enterDialectValue();
+  /// Reads `#name.` or `!name.`, and returns the dialect with this name. Returns null after an error.
+  Dialect *readDialectPrefix();
 
   unsigned depth = 0;
   unsigned bodyDepth = 0;

@@ -116,7 +116,7 @@ public:
   bool isCompletionWanted() const;
   void offerWords(dosk::ArrayRef<dosk::StringRef> words) { completion->offer(words); }
 
-  /// The closing partner of the "<" that comes next. Null if there is none.
+  /// The position of the ">" that closes the "<" at the next token. Null if there is none.
   const char *findClosingBracket();
 
 protected:
