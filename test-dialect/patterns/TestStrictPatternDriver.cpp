@@ -112,8 +112,8 @@ LogicalResult eraseMatch(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Replaces the operation's first successor by the block that contains the operation. Only
-/// applied if `strictness` lets the driver visit operations outside its list.
+/// Replaces the operation's first successor by the block that contains the operation. Only applied if
+/// `strictness` lets the driver visit operations outside its list.
 LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
   if (op->getNumSuccessors() == 0 || op->getSuccessor(0) == op->getBlock())
     return failure();

@@ -16,8 +16,9 @@ using dosk::StringRef;
 
 ValueSource::ValueSource(Make operation) : operation(std::make_shared<const Make>(std::move(operation))) {}
 
-static ValueRange getValues(const ValueSource &source, Rewrite &rewrite) {
-  return source.operation ? ValueRange(source.operation->create(rewrite)->getResults())
+/// Creates the operation of the source, if it has one. See `Make::create` for `replacedTypes`.
+static ValueRange getValues(const ValueSource &source, Rewrite &rewrite, TypeRange replacedTypes = {}) {
+  return source.operation ? ValueRange(source.operation->create(rewrite, replacedTypes)->getResults())
                           : rewrite.match[source.name];
 }
 
@@ -107,15 +108,15 @@ Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
   return rewrite.getBuilder().create(state);
 }
 
-/// A new operation with these groups of results replaces some results of the matched operation. Returns the
-/// types of the replaced results.
+/// Returns the types of the root's results that the next new operation replaces. `groups` are the result
+/// groups of that operation.
 static TypeRange getReplacedTypes(const Rewrite &rewrite, dosk::ArrayRef<ValueGroup> groups) {
   TypeRange rest = TypeRange(rewrite.getRoot()->getResultTypes()).drop_front(rewrite.replacements.size());
   return areAllSingle(groups) ? rest.take_front(std::min(groups.size(), rest.size())) : rest;
 }
 
-/// Replaces the next results of the matched operation by those of a new one, or by existing values. If the
-/// new operation's results have names, only binds the names.
+/// Replaces the next results of the root by those of a new operation, or by existing values. If the new
+/// operation's results have names, only binds the names.
 static void applyReplacement(const ValueSource &replacement, Rewrite &rewrite) {
   const Make *made = replacement.operation.get();
   if (made && !made->getResultNames().empty()) {
@@ -124,12 +125,9 @@ static void applyReplacement(const ValueSource &replacement, Rewrite &rewrite) {
       rewrite.match.bind(name, results.slice(i++, 1));
     return;
   }
-  ValueRange values =
-      made
-          ? ValueRange(made->create(rewrite, getReplacedTypes(rewrite, made->getClass().description->results))
-                           ->getResults())
-          : rewrite.match[replacement.name];
-  for (Value value : values)
+  TypeRange replacedTypes =
+      made ? getReplacedTypes(rewrite, made->getClass().description->results) : TypeRange();
+  for (Value value : getValues(replacement, rewrite, replacedTypes))
     rewrite.replacements.push_back(value);
 }
 
