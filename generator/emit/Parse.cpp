@@ -140,8 +140,8 @@ private:
     case Kind::PropertyDictionary:
       return addRead("parseProperties(parser, state)");
     case Kind::Custom:
-      // A custom directive gets an `if` statement of its own. Its arguments are slots: temporary objects that
-      // store the parsed operands and types when the statement ends. Later elements may need these.
+      // A custom directive gets an `if` statement of its own. It is given slots for operands and types:
+      // temporary objects, which store what was parsed when the statement ends. Later elements may need that.
       flush();
       addRead("readDirective(" + callDirective(element) + ")");
       return flush();
@@ -191,7 +191,7 @@ private:
     }
   }
 
-  /// Also passes whether the text can end here, which matters for successors.
+  /// Also passes whether the text can end here: then `^name:` begins the next block and is no successor.
   std::string callWithEnd(const std::string &function, const FormReference &subject) const {
     return format("form.$0($1, $2)", {function, subject.index(), mayEnd ? "true" : "false"});
   }
