@@ -65,7 +65,9 @@ dosk::ParseResult ValueScopes::defineAgain(dosk::StringRef name, SourcePosition 
   bool isOwn = entry.depth == depth;
   if (entry.first && (isOwn || entry.depth >= firstSeenDepth)) {
     InFlightDiagnostic error = reader.emitError(position, "redefinition of value '%") << name << "'";
-    error.attachNote(Value(entry.first).getLoc()) << "first defined here";
+    // A location that is written behind the operation may name another file.
+    if (Location location = Value(entry.first).getLoc(); location.isSourcePosition())
+      error.attachNote(location) << "first defined here";
     return error;
   }
   uint32_t lastUse = isOwn ? entry.countOrUse : none;
