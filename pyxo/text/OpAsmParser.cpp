@@ -197,9 +197,10 @@ ParseResult OpState::parse(OpAsmParser &parser, OperationState &state) {
       dialect ? dialect->getParseOperationHook(state.name.getStringRef()) : std::nullopt;
   if (parse)
     return (*parse)(parser, state);
-  return parser.emitError(parser.getNameLocation(),
-                          state.name.isRegistered() ? "operation '" : "unknown operation '")
-         << state.name << (state.name.isRegistered() ? "' has no custom form" : "'");
+  if (!state.name.isRegistered())
+    return parser.emitError(parser.getNameLocation(), "unknown operation '") << state.name << "'";
+  return parser.emitError(parser.getNameLocation(), "operation '")
+         << state.name << "' has only the generic form: \"" << state.name << "\"(...)";
 }
 
 ParseResult OpState::genericParseProperties(OpAsmParser &parser, Attribute &result) {
