@@ -221,12 +221,16 @@ bool ConversionDriver::beginNextProduct(Step &step) {
   return false;
 }
 
+static dosk::StringRef describe(ConversionTarget::Legality legality) {
+  return legality == ConversionTarget::Legality::Illegal ? "illegal" : "unknown to the target";
+}
+
 void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized) {
   // If the target doesn't know a new operation, the operation must at least be valid.
   if (isLegalized && before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
     fail(step, op, "invalid");
   else if (!isLegalized && (op->use_empty() || isStopped()))
-    fail(step, op, "illegal");
+    fail(step, op, describe(before));
   else if (!isLegalized)
     // Not a failure yet: converting the users of its results may erase this operation.
     step.unconverted.push_back(op);
@@ -234,10 +238,11 @@ void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, 
 
 bool ConversionDriver::fail(Step &step, Operation *op, dosk::StringRef state) {
   step.hasFailed = true;
-  if (step.pattern && !isStopped())
-    notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) {
-      reason << "pattern '" << step.pattern->getDebugName() << "' leaves '" << op->getName() << "' " << state;
-    });
+  if (step.pattern && !isStopped()) {
+    whyUndone = "pattern '" + step.pattern->getDebugName().str() + "' leaves '" +
+                op->getName().getStringRef().str() + "' " + state.str();
+    notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << whyUndone; });
+  }
   return false;
 }
 
@@ -261,7 +266,7 @@ bool ConversionDriver::finishStep(Attempt &attempt) {
   if (step.pattern)
     step.unconverted.push_back(attempt.op);
   if (Operation *op = step.hasFailed ? nullptr : findUnsettled(step.unconverted))
-    fail(step, op, "illegal");
+    fail(step, op, describe(target.getLegality(op)));
   // A pattern that changes the successors of a branch must also pass the right operands.
   for (Operation *op : log.getWithNewSuccessors(step.start, step.end))
     if (!step.hasFailed && !isSoundBranch(op))
@@ -290,7 +295,7 @@ bool ConversionDriver::mayChange(Value value) {
     if (!source)
       source = value.getParentBlock()->getParentOp();
     if (!source || !pendingCasts.isPendingCast(source))
-      return source && !missingCasts.count(source) && target.getLegality(source) == Legality::Illegal;
+      return source && !unconvertible.count(source) && target.getLegality(source) == Legality::Illegal;
     if (source->getNumOperands() == 0)
       return false;
     value = source->getOperand(0);
@@ -309,9 +314,9 @@ bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
         std::any_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) ||
         materializer.canMake(cast, ValueRange(inputs)))
       continue;
-    missingCast = "a pattern for it needs " + Materializer::describe(cast->getResultTypes()) +
-                  ", which can't be made from " + Materializer::describe(ValueRange(inputs).getTypes());
-    notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << missingCast; });
+    whyUndone = "a pattern for it needs " + Materializer::describe(cast->getResultTypes()) +
+                ", which can't be made from " + Materializer::describe(ValueRange(inputs).getTypes());
+    notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << whyUndone; });
     return false;
   }
   return true;
@@ -353,7 +358,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
     // Skips converted operations, unless converting an enclosing operation made them illegal again.
     if (isAcceptable(legality) && changedWhenSettled.find(op))
       continue;
-    missingCast.clear();
+    whyUndone.clear();
     if (legalize(op, legality)) {
       // The conversion of an outer region will visit the operations of this region again. Records that `op`
       // is done, so that it is skipped then. An analysis returns these records as its result.
@@ -365,7 +370,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
     }
     unconverted.push_back(op);
     if (regionDepth == 0)
-      missingCasts[op] = missingCast;
+      unconvertible[op] = whyUndone;
   }
   return unconverted;
 }
@@ -390,7 +395,7 @@ void ConversionDriver::recordUnlegalized(
 
 void ConversionDriver::report(Operation *op, Legality legality) const {
   std::string reason = legality == Legality::Illegal ? "no pattern makes it legal" : "no pattern makes it so";
-  if (auto found = missingCasts.find(op); found != missingCasts.end() && !found->second.empty())
+  if (auto found = unconvertible.find(op); found != unconvertible.end() && !found->second.empty())
     reason = found->second;
   op->emitOpError(legality == Legality::Illegal ? "is illegal, and " : "is not known to be legal, and ")
       << reason;
@@ -464,7 +469,7 @@ LogicalResult ConversionDriver::run() {
     // The conversion of other operations may have made an operation illegal, for example by moving it.
     std::vector<Operation *> untried;
     for (auto [op, legality] : unlegalized)
-      if (!isAcceptable(legality) && !missingCasts.count(op))
+      if (!isAcceptable(legality) && !unconvertible.count(op))
         untried.push_back(op);
     if (untried.empty() || round == maxPatternsInARow)
       break;

@@ -144,10 +144,11 @@ private:
   /// Patterns whose products are being made legal. They must not be applied to these products.
   std::vector<const RewritePattern *> inProgress;
   unsigned regionDepth = 0;
-  /// The reason why the last matching pattern was undone, if a cast that it needs can't be made.
-  std::string missingCast;
-  /// The operations that could not be converted, each with its `missingCast`, which may be empty.
-  std::unordered_map<Operation *, std::string> missingCasts;
+  /// The reason why the last matching pattern was undone.
+  std::string whyUndone;
+  /// The operations that could not be converted, each with its `whyUndone`, which is empty if no pattern
+  /// matched.
+  std::unordered_map<Operation *, std::string> unconvertible;
   /// The reason why the conversion ends early; empty while it goes on.
   std::string whyStopped;
   /// The number of patterns that were applied.

@@ -1717,6 +1717,23 @@ TEST_F(DialectConversionTest, ReportsWhyAMatchWasUndone) {
                                               "'x.user' op is illegal, and no pattern makes it legal"}));
 }
 
+/// In a full conversion, the target must have a rule for each operation that patterns create.
+TEST_F(DialectConversionTest, NamesTheProductThatTheTargetLacks) {
+  CollectedErrors errors(context);
+  for (const auto &[product, state] : {std::pair("x.new", "unknown to the target"), {"x.bad", "illegal"}}) {
+    parse(R"("x.old"() : () -> ())");
+    target.setOpAction("builtin.module", Action::Legal);
+    target.setOpAction("x.old", Action::Illegal);
+    target.setOpAction("x.bad", Action::Illegal);
+    addRenaming("x.old", product);
+    patterns.getNativePatterns().back()->setDebugName("P");
+    errors.clear();
+    EXPECT_TRUE(failed(applyFullConversion(module.get(), target, takePatterns(), config)));
+    EXPECT_EQ(errors, std::vector<std::string>{"'x.old' op is illegal, and pattern 'P' leaves '" +
+                                               std::string(product) + "' " + state});
+  }
+}
+
 /// A converter may create a value only for some original types. If it can't create the value, the pattern
 /// doesn't match.
 TEST_F(DialectConversionTest, MaterializationsMayDependOnTheOriginalType) {
