@@ -575,7 +575,7 @@ public:
     while (isClosed && place->getParentOp()->getParentOp())
       place = place->getParentOp();
     OperationState state(op->getLoc(), "r.scope");
-    rewriter.inlineRegionBefore(body, *state.addRegion(), nullptr);
+    moveOrCopy(body, *state.addRegion(), op, rewriter);
     rewriter.setInsertionPoint(place);
     Operation *scope = rewriter.create(state);
     scope->setDiscardableAttrs(op->getDiscardableAttrDictionary());
@@ -733,6 +733,36 @@ public:
     return success();
   }
 
+  /// Replaces an "r.call" by a new one. Its operands, the arguments of its body and its results get new
+  /// types, and each operand may be replaced by several.
+  LogicalResult rebuildCall(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    Region &body = op->getRegion(0);
+    if (!getTypeConverter() || !body.hasOneBlock() || body.getNumArguments() != operands.size())
+      return failure();
+    OperationState state(op->getLoc(), "r.call");
+    TypeConverter::SignatureConversion signature(body.getNumArguments());
+    for (unsigned i = 0; i < operands.size(); ++i) {
+      state.addOperands(operands[i]);
+      signature.addInputs(i, SmallVector<Type, 2>(operands[i].getTypes()));
+      if (operands[i].empty())
+        flow.addDropped(ValueNames().get(body.getArgument(i)));
+    }
+    for (OpResult result : op->getResults()) {
+      Type type = getTypeConverter()->convertType(Value(result));
+      if (!type)
+        return failure();
+      state.addTypes(type);
+    }
+    moveOrCopy(body, *state.addRegion(), op, rewriter);
+    Operation *rebuilt = rewriter.create(state);
+    rebuilt->setDiscardableAttrs(op->getDiscardableAttrDictionary());
+    rebuilt->setAttr("counts", countOperands(op, operands));
+    rebuilt->setAttr("done", rewriter.getUnitAttr());
+    rewriter.applySignatureConversion(&rebuilt->getRegion(0).front(), signature, getTypeConverter());
+    rewriter.replaceOp(op, rebuilt);
+    return success();
+  }
+
   LogicalResult inlineCall(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Block *body = &op->getRegion(0).front();
     SmallVector<Value, 4> arguments, results;
@@ -769,6 +799,14 @@ private:
     Operation *producer = operands.empty() || operands[0].empty() ? nullptr : operands[0][0].getDefiningOp();
     bool isSimple = producer && producer != op && producer->hasAttr("names") && !producer->hasSuccessors();
     return isSimple ? producer : nullptr;
+  }
+
+  /// Moves or copies the blocks of `body` to `region`. Either way, the pattern then erases `op`.
+  void moveOrCopy(Region &body, Region &region, Operation *op, ConversionPatternRewriter &rewriter) const {
+    if (getDice(op).roll(2))
+      rewriter.inlineRegionBefore(body, region, nullptr);
+    else
+      rewriter.cloneRegionBefore(body, region, nullptr);
   }
 
   static LogicalResult markDone(Operation *op, ConversionPatternRewriter &rewriter) {
@@ -848,6 +886,8 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"r.call", &P::inlineCall},
       {"r.call", &P::inlineCall},
       {"r.call", &P::inlineCall},
+      {"r.call", &P::rebuildCall},
+      {"r.call", &P::rebuildCall},
       {"r.graph", &P::convertRegion},
       {"r.graph", &P::clone},
       {"r.graph", &P::convertNested},
