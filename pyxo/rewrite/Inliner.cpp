@@ -44,7 +44,8 @@ public:
     // Rejects a body with branches to its first block: they would also repeat the operations in front of the
     // call.
     if (!body || body->empty() || !body->front().use_empty() || !inliner || hasEffects() ||
-        !subtractBodySize(budget) || !staysWithinNestingLimit() || !isAllowed() ||
+        !inliner->isLegalToInline(call, callee, /*wouldBeCloned=*/true) || !subtractBodySize(budget) ||
+        !staysWithinNestingLimit() || !isAllowed() ||
         !SymbolTable::keepsMeaningIn(*body, call->getParentOp(), symbolTables))
       return false;
     isSingleBlock = body->hasOneBlock() && inliner->allowSingleBlockOptimization({&body->front()});
@@ -132,12 +133,11 @@ private:
            (!kind || kind.getRegionKind(call->getParentRegion()->getRegionNumber()) == RegionKind::SSACFG);
   }
 
+  /// Whether the dialects allow the body in the region around the call.
   bool isAllowed() {
     IRMapping mapping;
-    if (!inliner->isLegalToInline(call, callee, /*wouldBeCloned=*/true) ||
-        !inliner->isLegalToInline(call->getParentRegion(), body, /*wouldBeCloned=*/true, mapping))
-      return false;
-    return isAllowed(*body, mapping) &&
+    return inliner->isLegalToInline(call->getParentRegion(), body, /*wouldBeCloned=*/true, mapping) &&
+           isAllowed(*body, mapping) &&
            (callee->getName().getFacts().isIsolatedFromAbove || isSelfContained());
   }
   /// Whether the body uses no values from outside the function. These may not be available at the call.

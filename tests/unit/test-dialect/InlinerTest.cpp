@@ -61,6 +61,23 @@ TEST_F(InlinerTest, StopsBeforeFunctionsGrowWithoutBounds) {
   EXPECT_LT(size, 200'000u);
 }
 
+/// The inliner copies a limited number of operations. Calls with "noinline" don't count, however large their
+/// functions are.
+TEST_F(InlinerTest, ForbiddenCallsLeaveRoomForOthers) {
+  std::string text = "func.func @large() {\n", calls;
+  for (int i = 0; i < 1'000; ++i) {
+    text += "\"test.x\"() : () -> ()\n";
+    calls += "\"test.conversion_call_op\"() <{callee = @large}> {noinline} : () -> ()\n";
+  }
+  text += "\"test.return\"() : () -> () }\n func.func @small() { \"test.return\"() : () -> () }\n";
+  module = parseSourceText(&context, "input",
+                           text + "func.func @f() {\n" + calls + "func.call @small() : () -> ()\n" +
+                               "\"test.return\"() : () -> () }");
+  ASSERT_TRUE(module);
+  inlineCalls(module.get());
+  module->walk([](Operation *op) { EXPECT_FALSE(isa<func::CallOp>(op)); });
+}
+
 /// Each function calls the previous one inside of ten nested regions.
 TEST_F(InlinerTest, StopsBeforeRegionsNestTooDeeply) {
   inlineFunctions(1000, [](std::string body) {
