@@ -28,6 +28,8 @@ public:
     if (std::string fault = findNameFault(definition.baseClass);
         !definition.baseClass.empty() && !fault.empty())
       report(definition.location, "the base class can't be used: " + fault);
+    if (definition.hasSelfType && !definition.isAttribute())
+      report(definition.location, "only attributes have a type; remove selfType()");
     if (definition.hasSelfType && countWritten(form).count("type"))
       report("the type of an attribute is printed automatically; remove \"type\" from the form");
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())

@@ -393,7 +393,8 @@ private:
     case Kind::Qualified:
       return addParameter(*definition.findParameter(element.elements[0].text));
     case Kind::Custom:
-      addRead(readDirective(element));
+      flushReads();
+      out.lineFrom(definition.formLocation, "if ($0)\n  return {};", readDirective(element));
       return;
     case Kind::Struct:
     case Kind::Parameters:
@@ -476,7 +477,10 @@ private:
       return emitOptionalPart(element);
     if (blanks.beforeValue())
       write(" ");
-    statement(writeValue(element));
+    if (element.kind != Kind::Custom)
+      return statement(writeValue(element));
+    flush();
+    out.lineFrom(definition.formLocation, "$0", writeDirective(element));
   }
 
   std::string writeParameter(const AttrOrTypeParameter &parameter, bool isQualified = false) const {
@@ -495,8 +499,6 @@ private:
   }
 
   std::string writeValue(const FormElement &element) const {
-    if (element.kind == Kind::Custom)
-      return writeDirective(element);
     if (element.kind == Kind::Name)
       return writeParameter(*definition.findParameter(element.text));
     if (element.kind == Kind::Qualified)

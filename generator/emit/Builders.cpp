@@ -388,23 +388,31 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
   }
 }
 
-std::string findBuilderFault(const OperationFacts &facts) {
+/// Returns why a builder can't have the parameter; empty if it can.
+static std::string findParameterFault(const Variable &parameter) {
+  const std::string &type = parameter.type, &name = parameter.name;
+  if (type.find('=') != std::string::npos)
+    return "the parameters of a builder can't have defaults; add another builder() without the parameter";
+  if (type.empty() || type.ends_with(':'))
+    return "each parameter of a builder needs a type and a name; add what is missing";
+  if (name == "builder" || name == "state" || name == "location")
+    return "each builder already has a parameter \"" + name + "\"; choose another name";
+  std::string fault = type == "const Properties &" ? "" : findNameFault(type);
+  return fault.empty() ? "" : "a builder can't be used: " + fault;
+}
+
+void checkBuilders(const OperationFacts &facts, Problems &problems) {
   std::set<std::string> signatures;
   for (const BuildFunction &function : BuilderCollector(facts).collect()) {
-    for (const Variable &parameter : function.parameters) {
-      if (parameter.type.find('=') != std::string::npos)
-        return "the parameters of a builder can't have defaults; add another builder() without the parameter";
-      if (parameter.type.empty() || parameter.type.ends_with(':'))
-        return "each parameter of a builder needs a type and a name; add what is missing";
-      if (std::string fault = findNameFault(parameter.type);
-          !fault.empty() && parameter.type != "const Properties &")
-        return "a builder can't be used: " + fault;
-    }
-    std::string types = joinTypes(function.parameters);
-    if (!signatures.insert(types).second)
-      return "build(" + types + ") already exists; remove the builder()";
+    std::string types = joinTypes(function.parameters), fault;
+    for (const Variable &parameter : function.parameters)
+      if (fault.empty())
+        fault = findParameterFault(parameter);
+    if (fault.empty() && !signatures.insert(types).second)
+      fault = "build(" + types + ") already exists; remove the builder()";
+    if (!fault.empty() && function.location)
+      problems.push_back({*function.location, facts.op.className + ": " + fault});
   }
-  return "";
 }
 
 bool hasBuildWithoutArguments(const OperationFacts &facts) {

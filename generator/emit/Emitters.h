@@ -30,8 +30,8 @@ void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, So
 void emitBuilders(const OperationFacts &facts, SourceWriter &out);
 /// Whether the class has a `build` function that needs only the builder and the state.
 bool hasBuildWithoutArguments(const OperationFacts &facts);
-/// Returns the first problem in the builders of a definition; empty if there is none.
-std::string findBuilderFault(const OperationFacts &facts);
+/// Reports problems of the builders that a definition adds.
+void checkBuilders(const OperationFacts &facts, Problems &problems);
 /// Writes a test for each `build` function: a call of `test.probe` with the class and the parameter types as
 /// template arguments. If the function infers result types, calls `test.probeCall` instead, which doesn't run
 /// the function: the inference would fail for arbitrary arguments.

@@ -97,26 +97,27 @@ private:
     std::string resource =
         effect.resource.empty() ? "SideEffects::DefaultResource::get()" : effect.resource + "::get()";
     if (std::optional<size_t> operand = facts.findOperand(effect.target))
-      out.line("addOperandEffects(op, description, $0, $1, $2, effects);", std::to_string(*operand), kind,
-               resource);
+      out.lineFrom(effect.location, "addOperandEffects(op, description, $0, $1, $2, effects);",
+                   std::to_string(*operand), kind, resource);
     else if (std::optional<size_t> result = facts.findResult(effect.target))
-      out.line("addResultEffects(op, description, $0, $1, $2, effects);", std::to_string(*result), kind,
-               resource);
+      out.lineFrom(effect.location, "addResultEffects(op, description, $0, $1, $2, effects);",
+                   std::to_string(*result), kind, resource);
     else if (std::optional<size_t> attribute = facts.findAttribute(effect.target))
-      emitSymbolEffect(op.attributes[*attribute], kind, resource);
+      emitSymbolEffect(effect.location, op.attributes[*attribute], kind, resource);
     else
-      out.line("effects.emplace_back($0, $1);", kind, resource);
+      out.lineFrom(effect.location, "effects.emplace_back($0, $1);", kind, resource);
   }
 
   /// Writes an effect on a symbol. If the attribute with the symbol is optional and missing, there is no
   /// effect.
-  void emitSymbolEffect(const OperationDefinition::AttributeMember &attribute, const std::string &kind,
+  void emitSymbolEffect(const DefinitionLocation &location,
+                        const OperationDefinition::AttributeMember &attribute, const std::string &kind,
                         const std::string &resource) {
     std::string symbol = "get" + toCamelCase(attribute.name) + "Attr()";
     if (attribute.constraint.presence == Presence::Optional)
       out.line("if ($0)", symbol);
-    out.line("$0effects.emplace_back($1, $2, $3);",
-             attribute.constraint.presence == Presence::Optional ? "  " : "", kind, symbol, resource);
+    out.lineFrom(location, "$0effects.emplace_back($1, $2, $3);",
+                 attribute.constraint.presence == Presence::Optional ? "  " : "", kind, symbol, resource);
   }
 
   void emitDerivedAttributes() {

@@ -36,8 +36,7 @@ public:
       report(op.location,
              "onlyOwnBuilders() removes the generated builders, and there are no others; add a builder()");
     if (!op.ownBuilders.empty())
-      if (std::string fault = findBuilderFault(facts); !fault.empty())
-        report(op.location, fault);
+      checkBuilders(facts, problems);
     if (op.hasForm && areNamesSound)
       checkForm();
   }

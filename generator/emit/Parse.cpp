@@ -143,8 +143,8 @@ private:
       // A custom directive gets an `if` statement of its own. It is given slots for operands and types:
       // temporary objects, which store what was parsed when the statement ends. Later elements may need that.
       flush();
-      addRead("readDirective(" + callDirective(element) + ")");
-      return flush();
+      return out.lineFrom(op.formLocation, "if (readDirective($0))\n  return dosk::failure();",
+                          callDirective(element));
     case Kind::OptionalPart:
       return emitOptionalPart(element);
     case Kind::ClauseSet:

@@ -84,7 +84,8 @@ private:
       return emitAttribute(op.attributes[findReference(facts, element).number],
                            "printer.printAttribute(get" + toCamelCase(element.elements[0].text) + "Attr());");
     case Kind::Custom:
-      return statement(callDirective(element));
+      flush();
+      return out.lineFrom(op.formLocation, "$0", callDirective(element));
     default:
       emitName(element);
     }

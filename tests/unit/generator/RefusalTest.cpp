@@ -166,6 +166,8 @@ static const Refusal refusals[] = {
      {"X: a builder can't be used: the type Value has no namespace; write it as in pyxo::Type"}},
     {[] { x().builder("int b = 5"); },
      {"X: the parameters of a builder can't have defaults; add another builder() without the parameter"}},
+    {[] { x().builder("pyxo::Value builder, int location"); },
+     {R"(X: each builder already has a parameter "builder"; choose another name)"}},
     {[] { x().onlyOwnBuilders(); },
      {"X: onlyOwnBuilders() removes the generated builders, and there are no others; add a builder()"}},
 
@@ -316,6 +318,8 @@ static const Refusal refusals[] = {
       "`>`"}},
     {[] { attribute("XAttr", "x").selfType().form("type"); },
      {R"(XAttr: the type of an attribute is printed automatically; remove "type" from the form)"}},
+    {[] { type("XType", "x").selfType().ownText(); },
+     {"XType: only attributes have a type; remove selfType()"}},
     {[] { type("XType", "x").implements("CallOpInterface"); },
      {"XType: CallOpInterface is an interface for operations; remove it"}},
     {[] {
@@ -422,13 +426,36 @@ TEST(Refusals, NameTheLineOfTheCall) {
     op("X", "x")
         .operand("input", AnyType)
         .effect("Look", "input")
+        .builder("Value input")
         .form("input `:` type(input) output attr-dict-with-keyword");
   });
-  ASSERT_EQ(problems.size(), 2u);
+  ASSERT_EQ(problems.size(), 3u);
   EXPECT_EQ(problems[0].location.line, start + 3);
   EXPECT_EQ(problems[1].location.line, start + 4);
+  EXPECT_EQ(problems[2].location.line, start + 5);
   EXPECT_TRUE(problems[0].str().find("RefusalTest.cpp:" + std::to_string(start + 3) + ": error: X: there") !=
               std::string::npos);
+}
+
+/// The generator can't know whether a function or class that is written by hand exists. So the compiler must
+/// name the definition that needs it.
+TEST(Refusals, LetTheCompilerNameTheDefinition) {
+  std::deque<DefinitionFile> files;
+  files.push_back(defineFile("ops/Wrong", [] {
+    x().operand("a", I32).effect("Read", "a", "NoResource").form("custom Missing(a) attr-dict");
+    attribute("XAttr", "x").parameter("a", "int").form("`<` custom Missing(a) `>`");
+  }));
+  std::string text;
+  for (const GeneratedFile &file : generate(files, library).files)
+    text += file.text;
+  for (const char *name : {"parseMissing", "printMissing", "NoResource"}) {
+    size_t at = text.find(name);
+    EXPECT_NE(at, std::string::npos) << name;
+    for (; at != std::string::npos; at = text.find(name, at + 1)) {
+      std::string directive = text.substr(text.rfind("#line", at));
+      EXPECT_TRUE(directive.substr(0, directive.find('\n')).ends_with("RefusalTest.cpp\"")) << name;
+    }
+  }
 }
 
 TEST(Refusals, NameBothPlacesOfEqualNames) {
