@@ -39,6 +39,8 @@ Operation *Operation::create(Location location, OperationName name, ArrayRef<Typ
                              ArrayRef<Block *> successors, unsigned numRegions) {
   if ((types.size() | values.size() | successors.size()) > UINT32_MAX) [[unlikely]]
     dosk::report_fatal_error("an operation can't have that many results, operands or successors");
+  if (!discardable)
+    discardable = DictionaryAttr::get(name.getContext());
   auto numResults = static_cast<unsigned>(types.size());
   auto numOperands = static_cast<unsigned>(values.size());
   auto make = [&](unsigned numSuccessors, unsigned regionCount) __attribute__((always_inline)) {

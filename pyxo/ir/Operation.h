@@ -40,7 +40,7 @@ public:
 
   /// Creates an operation that is in no block. Moves the regions of the state into it. Verifies nothing.
   static Operation *create(OperationState &state);
-  /// Creates an operation directly from its parts. All attributes must be discardable.
+  /// Creates an operation directly from its parts. The attributes must be discardable; null means none.
   static Operation *create(Location location, OperationName name, dosk::ArrayRef<Type> types,
                            dosk::ArrayRef<Value> operands, DictionaryAttr discardable,
                            PropertyRef properties = {}, dosk::ArrayRef<Block *> successors = {},

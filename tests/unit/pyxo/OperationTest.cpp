@@ -157,6 +157,11 @@ TEST_F(OperationTest, DetachedOperationsAreInNoRegion) {
   value->destroy();
 }
 
+TEST_F(OperationTest, NullStandsForNoAttributes) {
+  OwnedOperation op(Operation::create(location, OperationName("x.plain", &context), {}, {}, nullptr));
+  EXPECT_TRUE(op->getAttrs().empty());
+}
+
 /// If operands are replaced by more or fewer values, the operands after them move. The use lists of all
 /// values must stay correct.
 TEST_F(OperationTest, AnyNumberOfOperandsCanBeReplaced) {
