@@ -106,13 +106,16 @@ private:
   }
 
   /// Reports an error with its position. If an error was already reported, only adds the position as a note.
-  LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
+  LogicalResult fail(StringRef record, const ByteCursor &cursor,
+                     StringRef cause = "the file is incomplete, damaged or too new") const {
     bool isReported = errors.getCount() != 0;
     size_t offset = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
     return emit(isReported ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
-           << "can't read " << record << " at byte " << offset
-           << (isReported ? "" : ": the file is incomplete, damaged or too new");
+           << "can't read " << record << " at byte " << offset << (isReported ? "" : ": " + cause.str());
   }
+  /// Why a record can't be read that a dialect has written itself.
+  static constexpr StringRef dialectCause =
+      "the file is damaged or too new, or the dialect doesn't read what it writes";
 
   LogicalResult readHeader(ByteCursor &file) {
     if (!file.skip(bytecodeMark.size()) || !isBytecode(buffer->getBytes()) ||
@@ -164,7 +167,7 @@ private:
       DialectBytecodeReader reader(*this, version);
       dialects.back().version = interface->readVersion(reader);
       if (!dialects.back().version || !version.atEnd())
-        return fail("the version of dialect '" + dialectName.str() + "'", version);
+        return fail("the version of dialect '" + dialectName.str() + "'", version, dialectCause);
     }
     return success();
   }
@@ -211,10 +214,11 @@ private:
     uint64_t impliedBefore = names.size.impliedSize;
     Handle entry = isOwnRecord ? readOwnRecord<Handle>(dialects[dialect], record)
                                : readAttrOrTypeText(context, record, names, std::type_identity<Handle>());
+    if (!entry && isOwnRecord)
+      return fail("a record of dialect '" + dialects[dialect].name.str() + "'", ByteCursor(record),
+                  dialectCause);
     if (!entry)
-      return fail(
-          isOwnRecord ? "a record of dialect '" + dialects[dialect].name.str() + "'" : "an attribute or type",
-          ByteCursor(record));
+      return fail("an attribute or type", ByteCursor(record));
     if (uint64_t implied = names.size.impliedSize - impliedBefore)
       impliedSizes.insert(entry.getAsOpaquePointer(), implied);
     table.push_back(entry);

@@ -33,6 +33,11 @@ inline std::string cannotRead(const std::string &part, size_t offset) {
   return "can't read " + part + " at byte " + std::to_string(offset) +
          ": the file is incomplete, damaged or too new";
 }
+/// The error for a record that the probe refuses or doesn't read to its end.
+inline std::string cannotReadProbe(size_t offset) {
+  return "can't read the version of dialect 't' at byte " + std::to_string(offset) +
+         ": the file is damaged or too new, or the dialect doesn't read what it writes";
+}
 
 /// Writes small operations as bytecode, and reads bytecode.
 class BytecodeProbeTest : public SmallDialectTest<ProbedOp> {

@@ -124,7 +124,7 @@ TEST_F(BytecodeTest, DamagedRecordsSayWhatWasExpected) {
       {{200, 'a'}, readText, "expected a string"},
       {{0}, readAttribute, "a required attribute is missing"},
       {{99}, readAttribute, "expected an attribute"},
-      {{0, 0}, readFlag, cannotRead("the version of dialect 't'", 13)},
+      {{0, 0}, readFlag, cannotReadProbe(13)},
   };
   for (const auto &test : cases) {
     probe->write = [&](Writer &writer) {

@@ -43,7 +43,7 @@ TEST_F(PropertyBytecodeTest, EnumerationCasesThatDontFitAreRefused) {
       test::SimpleEnum8 value;
       return EnumProperty<test::SimpleEnum8>::read(reader, value);
     };
-    EXPECT_EQ(getReadError(writeProbe()), number == 255 ? "" : cannotRead("the version of dialect 't'", 14));
+    EXPECT_EQ(getReadError(writeProbe()), number == 255 ? "" : cannotReadProbe(14));
   }
 }
 
