@@ -529,8 +529,7 @@ private:
   // Resources.
 
   static std::string getResourceKey(const AsmDialectResourceHandle &handle) {
-    auto *interface = handle.getDialect()->getInterface<OpAsmDialectInterface>();
-    return interface ? interface->getResourceKey(handle) : std::string();
+    return handle.getDialect()->getInterface<OpAsmDialectInterface>()->getResourceKey(handle);
   }
 
   /// A resource: the bytes in front of its data, and a reference to the data, which isn't copied.
@@ -565,8 +564,7 @@ private:
       receivers.try_emplace(dialect, *this).first->second.numbers.emplace(key, number++);
     }
     for (auto &[dialect, receiver] : receivers)
-      dialects[dialect]->getInterface<OpAsmDialectInterface>()->buildResources(top, document.resources,
-                                                                               receiver);
+      document.buildResources(dialects[dialect], top, receiver);
   }
 
   void addResourceData(StringRef key, uint64_t number, dosk::ArrayRef<char> bytes, uint32_t alignment) {

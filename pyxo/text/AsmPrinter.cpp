@@ -210,10 +210,12 @@ void AsmPrinter::printFloat(const dosk::APFloat &value) {
 }
 
 void AsmPrinter::printResourceHandle(const AsmDialectResourceHandle &handle) {
+  auto *dialectInterface = handle.getDialect()->getInterface<OpAsmDialectInterface>();
+  if (!dialectInterface)
+    return;
   if (writer.resources)
     writer.resources->insert(handle);
-  if (auto *dialectInterface = handle.getDialect()->getInterface<OpAsmDialectInterface>())
-    printKeywordOrString(dialectInterface->getResourceKey(handle));
+  printKeywordOrString(dialectInterface->getResourceKey(handle));
 }
 
 // Recursive types.

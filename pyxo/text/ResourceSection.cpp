@@ -13,12 +13,9 @@ public:
   explicit SectionWriter(OpAsmPrinter &printer) : printer(printer) {}
 
   void writeDialect(Dialect *dialect, Operation *op, const PrintedDocument &document) {
-    auto *dialectInterface = dialect->getInterface<OpAsmDialectInterface>();
-    if (!dialectInterface)
-      return;
     name = dialect->getNamespace();
     hasEntries = false;
-    dialectInterface->buildResources(op, document.resources, *this);
+    document.buildResources(dialect, op, *this);
     if (hasEntries)
       printer << "}";
   }
@@ -57,6 +54,15 @@ private:
 };
 
 }  // namespace
+
+void PrintedDocument::buildResources(Dialect *dialect, Operation *op, AsmResourceBuilder &builder) const {
+  dosk::SetVector<AsmDialectResourceHandle> own;
+  for (const AsmDialectResourceHandle &handle : resources)
+    if (handle.getDialect() == dialect)
+      own.insert(handle);
+  if (!own.empty())
+    dialect->getInterface<OpAsmDialectInterface>()->buildResources(op, own, builder);
+}
 
 void printResourceSection(Operation *op, const PrintedDocument &document, OpAsmPrinter &printer) {
   if (document.resources.empty())

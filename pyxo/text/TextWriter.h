@@ -32,6 +32,9 @@ public:
   Operation *unprintable = nullptr;
   /// The resource handles that were printed, in this order.
   dosk::SetVector<AsmDialectResourceHandle> resources;
+
+  /// Passes the data of the dialect's own resources to `builder`.
+  void buildResources(Dialect *dialect, Operation *op, AsmResourceBuilder &builder) const;
 };
 
 /// A stream, with the state that depends on the current position. Printers refer to a writer.

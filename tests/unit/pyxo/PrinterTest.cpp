@@ -91,8 +91,7 @@ public:
   void buildResources(Operation *, const dosk::SetVector<AsmDialectResourceHandle> &handles,
                       AsmResourceBuilder &builder) const override {
     for (const AsmDialectResourceHandle &handle : handles)
-      if (const AsmResourceBlob *blob =
-              handle.getDialect() == getDialect() ? Handle(handle).getBlob() : nullptr)
+      if (const AsmResourceBlob *blob = Handle(handle).getBlob())
         builder.buildBlob(Handle(handle).getKey(), *blob);
   }
 

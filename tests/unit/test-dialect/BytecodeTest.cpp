@@ -5,6 +5,8 @@
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/ExtensibleDialect.h"
+#include "pyxo/text/AsmPrinter.h"
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/TestDialectVersion.h"
 #include "test-dialect/attributes/Enumerations.h"
@@ -202,6 +204,22 @@ TEST_F(BytecodeTest, AttributesThatDontReadBackAreRefused) {
   EXPECT_EQ(errors.front(),
             "can't be written as bytecode: the text of {none = #test.bit_enum<>} doesn't read back "
             "unchanged");
+}
+
+TEST_F(BytecodeTest, ResourcesNeedADialectThatCanStoreThem) {
+  auto *dialect = context.getOrLoadDialect<TestDialect>();
+  AsmDialectResourceHandle handle(&context, TypeID::get<PYXOContext>(), context.getLoadedDialect("builtin"));
+  auto definition = DynamicAttrDefinition::get(
+      "stray", dialect, [](EmitErrorFn, dosk::ArrayRef<Attribute>) { return dosk::success(); },
+      [](AsmParser &, dosk::SmallVectorImpl<Attribute> &) { return dosk::failure(); },
+      [handle](AsmPrinter &printer, dosk::ArrayRef<Attribute>) { printer.printResourceHandle(handle); });
+  DynamicAttrDefinition *stray = definition.get();
+  dialect->registerDynamicAttr(std::move(definition));
+
+  OwnedOperation module = parseSourceText(&context, "source", "");
+  module->setAttr("stray", DynamicAttr::get(stray));
+  dosk::raw_buffer_ostream stream;
+  EXPECT_FALSE(succeeded(writeBytecode(module.get(), stream)));
 }
 
 /// A dialect with one type, whose record is a list of numbers.
