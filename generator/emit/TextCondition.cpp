@@ -51,7 +51,8 @@ private:
     for (const FormElement &element : elements) {
       if (isInOptionalPart && !element.isAnchor)
         requirePresence(element, path, isFirst);
-      // Not needed behind the first element of an optional part, because the parser expects these attributes.
+      // Behind the first element of an optional part, the parser expects each attribute, so it doesn't take a
+      // location there for that of the operation.
       if (!isInOptionalPart || isFirst)
         excludeLocation(element);
       isFirst &= element.isLayout();

@@ -333,13 +333,10 @@ private:
     return success();
   }
 
-  /// `shape.discardable` may still contain inherent attributes, if the writer didn't know the class of the
-  /// operation. Moves them into the properties. Only an operation can do this, so creates an example
-  /// operation for each combination of name and attributes. All shapes with this combination then refer to
-  /// the properties of the example.
-  ///
-  /// Without the example, an inherent attribute of the wrong kind would vanish without an error: each
-  /// operation would take the attributes over itself, and drop this one.
+  /// If the writer didn't know the class of the operation, `shape.discardable` still contains the inherent
+  /// attributes. Moves them into the properties, and reports those of the wrong kind, which an operation
+  /// would drop without an error. Only an operation can move them, so creates an example operation for each
+  /// combination of name and attributes. All shapes with this combination then refer to its properties.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
     auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});

@@ -75,7 +75,8 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
   std::vector<Operation *> waiting = {first};
   dosk::SetVector<Operation *> visited;
   bool isCycle = false;
-  // Replaces the results of other pending casts. Returns false if one of them must be visited first.
+  // Replaces those values that come from other pending casts. If one of these casts has no replacement yet,
+  // puts it on the stack and returns false.
   auto replaceCasts = [&](Values &values) {
     size_t count = waiting.size();
     for (Value &value : values) {

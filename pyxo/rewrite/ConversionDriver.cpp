@@ -100,6 +100,7 @@ bool ConversionDriver::legalize(Operation *op, Legality legality) {
   beginAttempt(op, legality);
   while (true) {
     Attempt &attempt = attempts.back();
+    // The attempt for a product is now the last one, so the loop continues with it.
     if (attempt.step && beginNextProduct(*attempt.step))
       continue;
     bool isConverted = attempt.step && finishStep(attempt);

@@ -12,6 +12,11 @@ namespace pyxo::detail {
 enum class ConversionMode { Full, Partial, Analysis };
 
 /// Makes the operations of a program legal, one after the other. Can undo every change.
+///
+/// For example, "x.double" is illegal, and two patterns match it. The driver begins an attempt for it. The
+/// first step of this attempt applies the first pattern, which replaces the operation by "x.add". This
+/// product is illegal, too, so it gets an attempt of its own. If no pattern makes "x.add" legal, the first
+/// step has failed. The driver undoes it, and the next step applies the second pattern to "x.double".
 class ConversionDriver : public ForwardingListener {
 public:
   ConversionDriver(Operation *root, const ConversionTarget &target, const FrozenRewritePatternSet &patterns,
@@ -56,7 +61,9 @@ private:
     const RewritePattern *pattern;
     /// The size of the log before the step.
     size_t start;
-    /// The value of `patternCount` at the beginning of the step; it includes `pattern`.
+    /// The value of `patternCount` when the step began, including `pattern`. If `patternCount` has grown
+    /// since, other patterns were applied during the step: to its products, or in a region that the pattern
+    /// converts.
     size_t patternNumber;
     /// The size of the log after the step.
     size_t end = 0;

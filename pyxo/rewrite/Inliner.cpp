@@ -27,6 +27,9 @@ DialectInlinerInterface *getInliner(Operation *op) {
 
 /// The inlining of one call. `prepare` does everything that can fail, on a copy of the body outside the
 /// program. `apply` then puts the copy in the place of the call.
+///
+/// The copy begins with a block that converts the arguments, and ends with a block that converts the results.
+/// Between them are the blocks of the body.
 class InlinePlan {
 public:
   InlinePlan(Operation *call, SymbolTableCollection &symbolTables) : call(call), symbolTables(symbolTables) {}
@@ -251,8 +254,8 @@ private:
   DialectInlinerInterface *inliner = nullptr;
   /// Whether the body has one block, whose operations can join the block of the call.
   bool isSingleBlock = false;
-  /// The copy of the body, between a block that converts the arguments and one that converts the results. The
-  /// arguments of the last block are the returned values.
+  /// The copy of the body, with the two blocks around it. The arguments of the last block are the returned
+  /// values.
   Region copy;
   /// The values that replace the results of the call.
   SmallVector<Value, 4> results;

@@ -34,7 +34,8 @@ static InsertPoint getStart(Block *block) {
   return InsertPoint(block, block->empty() ? nullptr : &block->front());
 }
 
-/// The place directly behind the definition of a value. Unset if that place is not before all users.
+/// The place directly behind the definition of a value. Unset if that place is not before all users, for
+/// example if the value is a result of a branch with two successors.
 static InsertPoint getPlaceBehind(Value value) {
   Operation *definition = value.getDefiningOp();
   if (!definition)
@@ -61,18 +62,29 @@ static Block *findBlock(const Region *region, Operation *op) {
   return (ancestor ? ancestor : op)->getBlock();
 }
 
+/// The innermost region that contains both regions. Returns the one that is set if the other is null, and
+/// `first` if they have no region in common.
+static Region *findCommonRegion(Region *first, Region *second) {
+  if (!first || !second)
+    return first ? first : second;
+  Region *common = first;
+  while (common && !common->isAncestor(second))
+    common = common->getParentRegion();
+  return common ? common : first;
+}
+
 Region *PendingCasts::findRegionOfUsers(Operation *cast) const {
   Region *region = nullptr, *regionOfCasts = nullptr;
   dosk::SetVector<Operation *> casts = {cast};
   for (size_t i = 0; i < casts.size(); ++i)
     for (Operation *user : casts[i]->getUsers()) {
-      if (isPendingCast(user))
+      Region *around = user->getParentRegion();
+      if (isPendingCast(user)) {
         casts.insert(user);
-      Region *&found = isPendingCast(user) ? regionOfCasts : region;
-      Region *other = user->getParentRegion(), *common = found ? found : other;
-      while (other && common && !common->isAncestor(other))
-        common = common->getParentRegion();
-      found = common ? common : found;
+        regionOfCasts = findCommonRegion(regionOfCasts, around);
+      } else {
+        region = findCommonRegion(region, around);
+      }
     }
   // If only pending casts use the cast, it needs a place before those pending casts.
   return region ? region : regionOfCasts;
@@ -91,7 +103,8 @@ void PendingCasts::placeForUsers(Operation *cast) {
   if (InsertPoint place = getPlaceBehind(last); place.isSet())
     return insert(cast, place);
 
-  // No place is before all users, so each block with users gets a cast of its own.
+  // No place is before all users, so each block with users gets a cast of its own: the first block gets this
+  // cast, the others get copies.
   Uses uses;
   for (OpResult result : cast->getResults())
     for (OpOperand &use : result.getUses())
@@ -120,8 +133,9 @@ void PendingCasts::placeUsed(size_t start) {
     // The cast has no place if all its users are casts of an erased region.
     if (!cast->getBlock())
       continue;
-    // A pending cast is placed before its users. So casts that define the inputs can only be placed now.
-    // `hold` adds them to this loop again.
+    // Places the unlinked casts that define the inputs next: `hold` adds them to the end of `inUse`, and so
+    // to this loop. If one of them gets a place behind `cast`, `keepBehindInput` unlinks `cast` again, and
+    // the loop gives it a new place behind its input.
     for (Value input : cast->getOperands())
       if (input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
         hold(input.getDefiningOp());

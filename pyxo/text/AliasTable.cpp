@@ -79,7 +79,8 @@ dosk::StringRef AliasTable::define(Handle value, TextWriter &user) {
   writer.isInType = true;
   writer.indentation = 0;
   size_t reachedBefore = std::exchange(document.outermostReached, openTypes.size());
-  // Only the printed text shows whether it refers to a type that is still open.
+  // Only printing shows whether the definition refers to a type that is still open. If so,
+  // `startCyclicPrint` sets `outermostReached`.
   AsmPrinter printer(writer);
   printer << value;
   size_t reached = document.outermostReached;

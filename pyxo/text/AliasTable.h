@@ -39,8 +39,8 @@ constexpr char aliasSign = std::is_same_v<Handle, Type> ? '!' : '#';
 /// Definitions are written in front of the text when the text is complete. An alias is defined before its
 /// first use, also if another definition uses it.
 ///
-/// Aliases are also defined inside recursive types. Otherwise, the text of types that name each other twice
-/// would grow exponentially.
+/// Aliases are also defined while the body of a recursive type is printed. Otherwise, if each of many types
+/// contained the next one twice, the text would double with each type.
 class AliasTable {
 public:
   AliasTable(PYXOContext *context, PrintedDocument &document) : document(document), sources(context) {}

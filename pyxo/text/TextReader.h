@@ -130,11 +130,12 @@ private:
 
   bool beginsType(const Token &first, Lexer rest) const;
   Attribute readDialectAttribute(Type expected);
-  /// Reads an attribute whose body may depend on the type behind it.
+  /// Reads an attribute whose body may depend on the type behind it, such as `x<1>` in `#test.x<1> : i32`. So
+  /// finds the type first, and then reads the body. If only reading the body shows where it ends, reads it
+  /// twice: without the type, and then with it.
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
-  /// Finds the type behind the body of an attribute, such as `x<1>` in `#test.x<1> : i32`. The body begins at
-  /// the next token. Finds no type if the body is more than a word and angle brackets, unless it was read
-  /// before. Consumes nothing.
+  /// Finds the type behind the body that begins at the next token. Consumes nothing. Recognizes the end of a
+  /// body such as `x` or `x<1>`. Behind other bodies, finds only types that `knownSuffixes` contains.
   dosk::ParseResult findTypeBehindBody(TypeSuffix &suffix);
   Attribute readDialectAttributeBody(Dialect &dialect, Type type);
   Type readDialectType();

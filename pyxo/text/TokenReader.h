@@ -105,7 +105,8 @@ public:
   bool hasReportedError() const { return reportedError; }
 
   /// Remembers that an optional type is absent. If the next token then turns out to be unexpected, the type
-  /// is missing or misspelled, and the error is reported at `place`.
+  /// is missing or misspelled, and the error is reported at `place`. In `{a = 1 : i3x}`, the next token is
+  /// the colon, and `place` is `i3x`.
   void noteAbsentType(const char *place) { absentType = {place, token.begin}; }
   bool isTypeMissing() const { return token.begin == absentType.nextToken; }
   [[gnu::cold]] dosk::ParseResult reportMissingType() {

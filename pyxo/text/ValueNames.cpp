@@ -76,7 +76,7 @@ ValueNames::Name ValueNames::get(Value value) {
 ValueNames::Name ValueNames::get(Operation *op, unsigned result) {
   uint32_t &known = operations[op];
   if (known == 0)
-    known = ++nextNumber;
+    known = nextNumber++ + 1;
   if (known < suggested)
     return {nullptr, known - 1, op->getNumResults() == 1 ? none : result};
 

@@ -69,8 +69,10 @@ private:
     uint32_t first = 0;
     uint32_t count = 0;
   } lastArguments;
-  /// For an operation without suggested names: 0 if its results have no number yet, otherwise their number
-  /// plus one (4 for `%3`). For others: the index of the first result in `resultNames`, plus `suggested`.
+  /// How the results of each operation are named:
+  ///   0                  they have no name yet
+  ///   number + 1         the operation suggests no names, so they share this number (4 for `%3`)
+  ///   suggested + index  it suggests names; `resultNames` contains them from this index on
   OperationNumbers operations;
   static constexpr uint32_t suggested = 1u << 31;
   /// In a group, only the first result has a text or number.

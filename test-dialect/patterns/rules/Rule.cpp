@@ -191,18 +191,19 @@ std::optional<size_t> Make::check(const RuleScope &scope, std::optional<size_t> 
   return count;
 }
 
-/// The number of results that `create` gives the operation. Their types are given, inferred, or copied from
-/// the replaced results.
+/// The number of results that `create` gives the operation; unset if it differs from match to match. The rule
+/// gives their types, or they are inferred, or copied from the results of the root that they replace.
 std::optional<size_t> Make::countResults(std::optional<size_t> replaced) const {
   if (!resultTypes.empty())
     return resultTypes.size();
   dosk::ArrayRef<ValueGroup> groups = operationClass.description->results;
   bool isEachSingle = areAllSingle(groups);
-  if (replaced != 0)
-    return replaced && isEachSingle ? std::min(*replaced, groups.size()) : replaced;
-  if (!operationClass.inferTypes && !groups.empty())
-    refuseRule(operationClass.getName(), "needs 'types' for its results");
-  return isEachSingle ? std::optional(groups.size()) : std::nullopt;
+  if (replaced == 0) {
+    if (!operationClass.inferTypes && !groups.empty())
+      refuseRule(operationClass.getName(), "needs 'types' for its results");
+    return isEachSingle ? std::optional(groups.size()) : std::nullopt;
+  }
+  return replaced && isEachSingle ? std::min(*replaced, groups.size()) : replaced;
 }
 
 void Make::checkAttributes(const OperationClass &rootClass) const {
