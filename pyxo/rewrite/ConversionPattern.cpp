@@ -39,7 +39,7 @@ Operation *ConversionPatternRewriter::insert(Operation *op) {
 Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
   if (driver.pendingCasts.isPendingCast(&op))
     return driver.pendingCasts.clone(&op, mapping, saveInsertionPoint());
-  PendingCasts::Change change(driver.pendingCasts);
+  PendingCasts::Placement placement(driver.pendingCasts);
   Operation *copy = PatternRewriter::clone(op, mapping);
   op.walk([&](Operation *nested) { driver.pendingCasts.completeCopy(nested, mapping); });
   return copy;
@@ -47,20 +47,20 @@ Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
 
 void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
                                                   IRMapping &mapping) {
-  PendingCasts::Change change(driver.pendingCasts);
+  PendingCasts::Placement placement(driver.pendingCasts);
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
   region.walk([&](Operation *nested) { driver.pendingCasts.completeCopy(nested, mapping); });
 }
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
-  PendingCasts::Change change(driver.pendingCasts);
+  PendingCasts::Placement placement(driver.pendingCasts);
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     retireValue(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
   // The users of the arguments have moved, and may now come before the pending casts that replace the
   // arguments.
-  change.unlinkAll();
+  placement.unlinkAll();
 }
 
 void ConversionPatternRewriter::eraseOp(Operation *op) {
@@ -73,7 +73,7 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
     return driver.pendingCasts.takeOut(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
-  PendingCasts::Change change(driver.pendingCasts);
+  PendingCasts::Placement placement(driver.pendingCasts);
   driver.pendingCasts.takeOut(op);
   driver.log.erase(op);
   for (OpResult result : op->getResults())
@@ -84,7 +84,7 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
   if (driver.refusesToErase(block))
     return;
   leaveBlock(block);
-  PendingCasts::Change change(driver.pendingCasts);
+  PendingCasts::Placement placement(driver.pendingCasts);
   for (auto op = block->begin(); op != block->end();)
     driver.pendingCasts.takeOut(&*op++);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());

@@ -371,7 +371,7 @@ Value PendingCasts::makeStandIn(Value old, ValueRange values, const TypeConverte
 
 PendingCasts::Uses PendingCasts::replaceUses(Value from, ValueRange to, const TypeConverter *converter,
                                              Value &replacement) {
-  Change change(*this);
+  Placement placement(*this);
   replacement = makeStandIn(from, to, converter);
   Uses uses = getUses(from, replacement);
   for (OpOperand *use : uses) {
@@ -384,7 +384,7 @@ PendingCasts::Uses PendingCasts::replaceUses(Value from, ValueRange to, const Ty
 PendingCasts::Uses PendingCasts::replaceUsesWithIf(Value from, ValueRange to, const TypeConverter *converter,
                                                    dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                                    bool &replacesAll) {
-  Change change(*this);
+  Placement placement(*this);
   Value standIn = makeStandIn(from, to, converter);
   replacesAll = true;
   Uses chosen;
@@ -435,7 +435,7 @@ dosk::SetVector<Value> PendingCasts::getWithCopies(Value value) const {
 }
 
 Operation *PendingCasts::clone(Operation *cast, IRMapping &mapping, InsertPoint point) {
-  Change change(*this);
+  Placement placement(*this);
   Values inputs;
   for (Value input : cast->getOperands())
     inputs.push_back(input ? getMapped(input, mapping) : input);

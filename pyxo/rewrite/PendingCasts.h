@@ -80,15 +80,15 @@ public:
     size_t start;
   };
 
-  /// Exists while a function of the rewriter changes the program. At its end, the pending casts that the
-  /// change has made or unlinked get their places.
-  class Change {
+  /// Exists while a function of the rewriter changes the program. At its end, the pending casts that this
+  /// function has made or unlinked get their places.
+  class Placement {
   public:
-    explicit Change(PendingCasts &casts) : casts(casts), start(casts.inUse.size()) {}
-    ~Change() { casts.placeUsed(start); }
-    Change(const Change &) = delete;
+    explicit Placement(PendingCasts &casts) : casts(casts), start(casts.inUse.size()) {}
+    ~Placement() { casts.placeUsed(start); }
+    Placement(const Placement &) = delete;
 
-    /// Unlinks all pending casts that the change has made or used, so that they get new places. Must be
+    /// Unlinks all pending casts that the function has made or used, so that they get new places. Must be
     /// called if their users have moved.
     void unlinkAll() {
       for (size_t i = start; i < casts.inUse.size(); ++i)
