@@ -16,7 +16,6 @@ namespace pyxo::detail {
 /// Reads a text token by token, and reports errors in it.
 class TokenReader {
 public:
-  /// The text must not change or move while it is read, and a zero byte must follow it.
   TokenReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
               const CompletionRequest *completion)
       : completion(completion),
