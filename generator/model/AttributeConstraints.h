@@ -220,15 +220,10 @@ inline const AttributeConstraint DenseI64ArrayAttr = denseArrayAttr("i64", "int6
 inline const AttributeConstraint DenseF32ArrayAttr = denseArrayAttr("f32", "float", "F32");
 inline const AttributeConstraint DenseF64ArrayAttr = denseArrayAttr("f64", "double", "F64");
 
-/// An attribute class of a dialect, such as "test::CompoundAAttr". The other parameters are those of
-/// `dialectType`.
-inline AttributeConstraint dialectAttr(const std::string &cppClass,
-                                       const std::optional<std::string> &summary = {},
-                                       const std::string &header = {}) {
-  return {.summary = summary.value_or(cppClass),
-          .storageClass = cppClass,
-          .text = AttributeText::Short,
-          .headers = {header}};
+/// An attribute class of a dialect, such as "test::CompoundAAttr". `header` is only needed if no definition
+/// of the same library creates the class.
+inline AttributeConstraint dialectAttr(const std::string &cppClass, const std::string &header = {}) {
+  return {.summary = cppClass, .storageClass = cppClass, .text = AttributeText::Short, .headers = {header}};
 }
 
 /// An attribute that holds a case of an enumeration.

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "generator/model/Constraints.h"
 
 // The constraints on types that definitions use, and functions that create further ones.
@@ -172,11 +170,10 @@ inline const TypeConstraint BufferLike = {.summary = "BufferLikeType instance",
                                           .cppClass = "pyxo::bufferization::BufferLikeType",
                                           .headers = {"pyxo/interfaces/BufferLikeType.h"}};
 
-/// A type class of a dialect, such as "test::CompoundAType". Without a `summary`, messages name the class.
-/// `header` is only needed if no definition of the same library creates the class.
-inline TypeConstraint dialectType(const std::string &cppClass, const std::optional<std::string> &summary = {},
-                                  const std::string &header = {}) {
-  return {.summary = summary.value_or(cppClass),
+/// A type class of a dialect, such as "test::CompoundAType". `header` is only needed if no definition of the
+/// same library creates the class.
+inline TypeConstraint dialectType(const std::string &cppClass, const std::string &header = {}) {
+  return {.summary = cppClass,
           .condition = "isa<" + cppClass + ">(type)",
           .cppClass = cppClass,
           .headers = {header},

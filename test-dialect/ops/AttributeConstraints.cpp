@@ -8,7 +8,7 @@ static const Definitions attributeConstraints = [] {
   // Attributes of several classes, or with a trait.
   op("AnyAttrOfOp", "any_attr_of_i32_str").attribute("attr", anyAttrOf({I32Attr, StringAttr}));
   op("AttrWithTraitOp", "attr_with_trait").attribute("attr", AnyAttr).verifier();
-  op("SlashAttrOp", "slash_attr").attribute("attr", dialectAttr("test::SlashAttr", ""));
+  op("SlashAttrOp", "slash_attr").attribute("attr", withoutSummary(dialectAttr("test::SlashAttr")));
 
   // Integers and floats.
   op("IntAttrOp", "int_attrs")

@@ -17,20 +17,30 @@ inline const AttributeConstraint TestBitEnumAttr = enumAttr(TestBitEnum, Attribu
 inline const AttributeConstraint TestBitEnumVerticalBarAttr =
     enumAttr(TestBitEnumVerticalBar, AttributeText::Short);
 
-// Other attributes and types. Messages about them don't say which class is expected: the summaries are empty.
+// Other attributes and types.
 
-inline const AttributeConstraint CompoundAAttr = dialectAttr("test::CompoundAAttr", "");
-inline const AttributeConstraint CompoundAttrNestedAttr = dialectAttr("test::CompoundAttrNestedAttr", "");
-inline const AttributeConstraint CompoundNestedOuterAttr = dialectAttr("test::CompoundNestedOuterAttr", "");
+/// Removes the summary, so that messages don't say which class of this dialect is expected.
+template <class Constraint>
+Constraint withoutSummary(Constraint constraint) {
+  constraint.summary.clear();
+  return constraint;
+}
+
+inline const AttributeConstraint CompoundAAttr = withoutSummary(dialectAttr("test::CompoundAAttr"));
+inline const AttributeConstraint CompoundAttrNestedAttr =
+    withoutSummary(dialectAttr("test::CompoundAttrNestedAttr"));
+inline const AttributeConstraint CompoundNestedOuterAttr =
+    withoutSummary(dialectAttr("test::CompoundNestedOuterAttr"));
 /// An attribute class that wraps an array. The operation's getters and setters work on the elements.
 inline AttributeConstraint dialectArrayAttr(const std::string &cppClass, const std::string &element) {
-  AttributeConstraint attribute = dialectAttr(cppClass, "");
+  AttributeConstraint attribute = withoutSummary(dialectAttr(cppClass));
   attribute.plainType = "dosk::ArrayRef<" + element + ">";
   attribute.read = "attribute.getValue()";
   attribute.write = cppClass + "::get(builder.getContext(), value)";
   return attribute;
 }
-inline const TypeConstraint CompoundNestedOuterType = dialectType("test::CompoundNestedOuterType", "");
+inline const TypeConstraint CompoundNestedOuterType =
+    withoutSummary(dialectType("test::CompoundNestedOuterType"));
 
 inline const RegionConstraint oneBlock = {"region with 1 blocks", 1};
 

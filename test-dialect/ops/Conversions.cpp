@@ -34,7 +34,7 @@ static const Definitions conversions = [] {
   op("TestValidProducerOp", "valid_producer").result("result", AnyType);
   op("TestValidConsumerOp", "valid_consumer").operand("operand", AnyType);
   op("TestCastOp", "cast").operand("", variadic(AnyType)).result("result", AnyType);
-  const TypeConstraint integer = anyTypeOf({I32, dialectType("test::TestI32Type", "")});
+  const TypeConstraint integer = anyTypeOf({I32, withoutSummary(dialectType("test::TestI32Type"))});
   op("TestAddIOp", "addi").operand("", integer).operand("", integer).result("", integer);
 
   // Operations with blocks whose arguments are converted.

@@ -9,7 +9,7 @@ static const Definitions versions = [] {
       .attribute("dims", AnyI64Attr)
       .attribute("modifier", BoolAttr)
       .ownPropertyBytecode();
-  const AttributeConstraint TestAttrParamsAttr = dialectAttr("test::TestAttrParamsAttr", "");
+  const AttributeConstraint TestAttrParamsAttr = withoutSummary(dialectAttr("test::TestAttrParamsAttr"));
   op("TestVersionedOpB", "versionedB").attribute("attribute", TestAttrParamsAttr);
   op("TestVersionedOpC", "versionedC")
       .attribute("attribute", anyAttrOf({TestAttrParamsAttr, I32ElementsAttr}));

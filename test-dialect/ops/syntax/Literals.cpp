@@ -1,4 +1,4 @@
-#include "generator/Definitions.h"
+#include "test-dialect/ops/Constraints.h"
 
 using namespace generator;
 
@@ -18,7 +18,7 @@ static const Definitions literalSyntax = [] {
       .form("(`(` value^ `)`)? `:` type attr-dict");
 
   op("FormatMaybeEmptyType", "format_maybe_empty_type")
-      .operand("input", dialectType("test::TestTypeOptionalValueTypeType", ""))
+      .operand("input", withoutSummary(dialectType("test::TestTypeOptionalValueTypeType")))
       .form("input `:` type(input) attr-dict");
   op("FormatBuildableTypeOp", "format_buildable_type_op")
       .operand("input", I64)

@@ -43,7 +43,7 @@ static const Definitions texts = [] {
       .form("`<` number `>` (`in` unit^)?");
   op("End", "end").traits(IsTerminator);
   op("MeasureHolder", "measure_holder")
-      .attribute("a", dialectAttr("terse::MeasureAttr", {}, "tests/instances/Holders.h"))
+      .attribute("a", dialectAttr("terse::MeasureAttr", "tests/instances/Holders.h"))
       .region("body")
       .traits(implicitTerminator("terse::End"))
       .form("a body attr-dict");
