@@ -112,25 +112,26 @@ private:
 
   /// Writes the tables of attributes and properties.
   void emitFields() {
-    std::string members = facts.propertiesClass();
     if (!op.attributes.empty())
       emitTable("AttributeField", "attributesOf", [&] {
         for (size_t number : facts.sortedAttributes) {
           const auto &[name, constraint, location] = op.attributes[number];
           std::string check = constants.refer(constraint, location);
-          bool hasDefault = constraint.presence == Presence::Defaulted;
-          out.line("{$0, offsetof($1, $2), &attributeClass<$3>, $4, $5$6", quote(name), members,
-                   toIdentifier(name), constraint.storageClass, nameOf(constraint.presence),
-                   check.empty() ? "nullptr" : "&" + check, hasDefault ? "," : "},");
-          if (hasDefault)
-            out.lineFrom(location, "    []([[maybe_unused]] Builder &builder) -> Attribute { return $0; }},",
-                         constraint.defaultValue);
+          std::string field =
+              format("{$0, offsetof($1, $2), &attributeClass<$3>, $4, $5",
+                     {quote(name), facts.propertiesClass(), toIdentifier(name), constraint.storageClass,
+                      nameOf(constraint.presence), check.empty() ? "nullptr" : "&" + check});
+          if (constraint.presence == Presence::Defaulted)
+            out.lineFrom(location, "$0, []([[maybe_unused]] Builder &builder) -> Attribute { return $1; }},",
+                         field, constraint.defaultValue);
+          else
+            out.line("$0},", field);
         }
       });
     if (!op.propertyMembers.empty())
       emitTable("PropertyField", "propertiesOf", [&] {
-        for (const auto &[name, constraint, location] : op.propertyMembers)
-          emitPropertyField(members, name, constraint, location);
+        for (const OperationDefinition::PropertyMember &property : op.propertyMembers)
+          emitPropertyField(property);
       });
   }
 
@@ -164,8 +165,8 @@ private:
     });
   }
 
-  void emitPropertyField(const std::string &members, const std::string &name,
-                         const PropertyConstraint &constraint, const DefinitionLocation &location) {
+  void emitPropertyField(const OperationDefinition::PropertyMember &property) {
+    const auto &[name, constraint, location] = property;
     std::string setDefault = "nullptr, nullptr", accepts = "nullptr";
     if (!constraint.defaultValue.empty())
       setDefault = format(
@@ -176,9 +177,9 @@ private:
       accepts =
           format("[](const void *field) { const auto &value = *static_cast<const $0 *>(field); return $1; }",
                  {constraint.storage, constraint.condition});
-    out.line("{$0, offsetof($1, $2), &propertyKind<$3>,", quote(name), members, toIdentifier(name),
-             constraint.kind);
-    out.lineFrom(location, "    $0, $1, $2},", setDefault, accepts, quote(constraint.summary));
+    out.lineFrom(location, "{$0, offsetof($1, $2), &propertyKind<$3>, $4, $5, $6},", quote(name),
+                 facts.propertiesClass(), toIdentifier(name), constraint.kind, setDefault, accepts,
+                 quote(constraint.summary));
   }
 
   /// Returns the indices of the attributes and properties in the property dictionary, in the order of the

@@ -96,28 +96,23 @@ private:
     std::string kind = "MemoryEffects::" + effect.kind + "::get()";
     std::string resource =
         effect.resource.empty() ? "SideEffects::DefaultResource::get()" : effect.resource + "::get()";
-    if (std::optional<size_t> operand = facts.findOperand(effect.target))
-      out.lineFrom(effect.location, "addOperandEffects(op, description, $0, $1, $2, effects);",
-                   std::to_string(*operand), kind, resource);
-    else if (std::optional<size_t> result = facts.findResult(effect.target))
-      out.lineFrom(effect.location, "addResultEffects(op, description, $0, $1, $2, effects);",
-                   std::to_string(*result), kind, resource);
-    else if (std::optional<size_t> attribute = facts.findAttribute(effect.target))
-      emitSymbolEffect(effect.location, op.attributes[*attribute], kind, resource);
-    else
-      out.lineFrom(effect.location, "effects.emplace_back($0, $1);", kind, resource);
-  }
-
-  /// Writes an effect on a symbol. If the attribute with the symbol is optional and missing, there is no
-  /// effect.
-  void emitSymbolEffect(const DefinitionLocation &location,
-                        const OperationDefinition::AttributeMember &attribute, const std::string &kind,
-                        const std::string &resource) {
-    std::string symbol = "get" + toCamelCase(attribute.name) + "Attr()";
-    if (attribute.constraint.presence == Presence::Optional)
-      out.line("if ($0)", symbol);
-    out.lineFrom(location, "$0effects.emplace_back($1, $2, $3);",
-                 attribute.constraint.presence == Presence::Optional ? "  " : "", kind, symbol, resource);
+    std::string add;
+    if (std::optional<size_t> operand = facts.findOperand(effect.target)) {
+      add = format("addOperandEffects(op, description, $0, $1, $2, effects);",
+                   {std::to_string(*operand), kind, resource});
+    } else if (std::optional<size_t> result = facts.findResult(effect.target)) {
+      add = format("addResultEffects(op, description, $0, $1, $2, effects);",
+                   {std::to_string(*result), kind, resource});
+    } else if (std::optional<size_t> attribute = facts.findAttribute(effect.target)) {
+      std::string symbol = "get" + toCamelCase(effect.target) + "Attr()";
+      // If the symbol is missing, there is no effect.
+      bool isOptional = op.attributes[*attribute].constraint.presence == Presence::Optional;
+      add = format("$0effects.emplace_back($1, $2, $3);",
+                   {isOptional ? "if (" + symbol + ") " : "", kind, symbol, resource});
+    } else {
+      add = format("effects.emplace_back($0, $1);", {kind, resource});
+    }
+    out.lineFrom(effect.location, add);
   }
 
   void emitDerivedAttributes() {
