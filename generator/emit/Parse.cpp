@@ -449,18 +449,20 @@ private:
     flush();
   }
 
-  /// For SameOperandsAndResultType: one written type is the type of all operands and results.
+  /// For SameOperandsAndResultType: one written type is the type of all operands and results whose constraint
+  /// allows several types.
   void emitTraitTypes() {
     FormReference shared = typed.findShared(op);
     if (!shared.isValue())
       return;
-    std::string source = typeList(shared);
+    auto emitType = [&](const FormReference &subject) {
+      if (!typed.contains(subject) && !hasKnownType(op, subject))
+        out.line("form.deriveType($0, $1);", typeList(subject), typeList(shared));
+    };
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
-      if (!typed.contains({FormReference::Kind::Operand, i}))
-        out.line("form.deriveType(form.operandTypes($0), $1);", std::to_string(i), source);
+      emitType({FormReference::Kind::Operand, i});
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      if (!typed.contains({FormReference::Kind::Result, i}))
-        out.line("form.deriveType(form.resultTypes($0), $1);", std::to_string(i), source);
+      emitType({FormReference::Kind::Result, i});
   }
 
   /// Whether the class must infer result types, because the text leaves them out.

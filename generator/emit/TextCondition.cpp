@@ -241,12 +241,14 @@ private:
   }
 
   /// With SameOperandsAndResultType, types that the text leaves out can follow from those of a group. Then
-  /// this group must not be empty.
+  /// this group must not be empty. If the type of a result follows from that of another result, there must
+  /// also be an operand, because results are only compared with operands.
   ///
   ///   x `:` type(x)      !op.getODSOperands(0).empty()      (if x is a variadic operand)
+  ///   x `:` type(y)      op->getNumOperands() != 0          (if y is one of two results)
   void requireSharedType(const WrittenTypes &types) {
     FormReference shared = types.findShared(op);
-    if (!op.hasTrait(SameOperandsAndResultType) || !shared.isValue() || groupOf(op, shared).isSingle())
+    if (!op.hasTrait(SameOperandsAndResultType) || !shared.isValue())
       return;
     auto isOmitted = [&](FormReference::Kind kind, size_t count) {
       for (size_t i = 0; i < count; ++i)
@@ -254,9 +256,12 @@ private:
           return true;
       return false;
     };
-    if (isOmitted(FormReference::Kind::Operand, op.operandGroups.size()) ||
-        isOmitted(FormReference::Kind::Result, op.resultGroups.size()))
+    bool omitsResult = isOmitted(FormReference::Kind::Result, op.resultGroups.size());
+    if (!groupOf(op, shared).isSingle() &&
+        (omitsResult || isOmitted(FormReference::Kind::Operand, op.operandGroups.size())))
       requireIfPrinted({}, isPresent(facts, shared, "op."));
+    if (omitsResult && shared.kind == FormReference::Kind::Result && countSingle(op.operandGroups) == 0)
+      add("op->getNumOperands() != 0");
   }
 
   // Third reason: each value must read back as the same value.

@@ -11,4 +11,11 @@ static const Definitions traits = [] {
       .result("sum", I32)
       .traits(SameOperandsAndResultType)
       .form("numbers attr-dict");
+  // Without operands, the results can have different types.
+  op("CountAndSumOp", "count_and_sum")
+      .operand("numbers", variadic(AnyType))
+      .result("count", I32)
+      .result("sum", AnyType)
+      .traits(SameOperandsAndResultType)
+      .form("numbers attr-dict `:` type(sum)");
 };

@@ -60,6 +60,14 @@ TEST(TextCondition, FollowsFromTheForm) {
              .form("a attr-dict `:` type(a)");
        },
        "!op.getODSOperands(0).empty()"},
+      {[=] {
+         x().operand("a", variadic(AnyType))
+             .result("b", AnyType)
+             .result("c", AnyType)
+             .traits(SameOperandsAndResultType)
+             .form("a attr-dict `:` type(c)");
+       },
+       "op->getNumOperands() != 0"},
       // Each value must read back as the same value.
       {[=] { x().attribute("a", StringAttr).form("a attr-dict"); }, "isUntyped(op.getAAttr())"},
       {[=] {
