@@ -18,7 +18,9 @@ PYXO_EXPORT void populateCallOpTypeConversionPattern(RewritePatternSet &patterns
 
 namespace cf {
 
-/// Converts "cf.br" and the arguments of its successor. "cf.br" is legal if its operand types are.
+/// Converts "cf.br" and the arguments of its successor. "cf.br" is legal if its operand types are. If other
+/// operations also branch to this successor, another pattern must convert its arguments first, for example a
+/// pattern for the function that calls `convertRegionTypes`.
 PYXO_EXPORT void populateCFStructuralTypeConversionsAndLegality(const TypeConverter &converter,
                                                                 RewritePatternSet &patterns,
                                                                 ConversionTarget &target,
