@@ -63,11 +63,11 @@ std::vector<Variable> parseParameters(const std::string &text) {
       depth += (text[i] == '<' || text[i] == '(') - (text[i] == '>' || text[i] == ')');
       continue;
     }
+    if (text.find_first_not_of(' ', start) >= i)
+      continue;
     size_t name = i;
     while (name > start && isWordCharacter(text[name - 1]))
       --name;
-    if (name == i)
-      continue;
     std::string type = text.substr(start, name - start);
     type.erase(0, type.find_first_not_of(' '));
     type.erase(type.find_last_not_of(' ') + 1);
@@ -393,7 +393,7 @@ static std::string findParameterFault(const Variable &parameter) {
   const std::string &type = parameter.type, &name = parameter.name;
   if (type.find('=') != std::string::npos)
     return "the parameters of a builder can't have defaults; add another builder() without the parameter";
-  if (type.empty() || type.ends_with(':'))
+  if (type.empty() || name.empty() || type.ends_with(':'))
     return "each parameter of a builder needs a type and a name; add what is missing";
   if (name == "builder" || name == "state" || name == "location")
     return "each builder already has a parameter \"" + name + "\"; choose another name";

@@ -166,6 +166,8 @@ static const Refusal refusals[] = {
      {"X: a builder can't be used: the type Value has no namespace; write it as in pyxo::Type"}},
     {[] { x().builder("int b = 5"); },
      {"X: the parameters of a builder can't have defaults; add another builder() without the parameter"}},
+    {[] { x().builder("int a, pyxo::ValueRange b = {}"); },
+     {"X: the parameters of a builder can't have defaults; add another builder() without the parameter"}},
     {[] { x().builder("pyxo::Value builder, int location"); },
      {R"(X: each builder already has a parameter "builder"; choose another name)"}},
     {[] { x().onlyOwnBuilders(); },
