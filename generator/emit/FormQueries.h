@@ -7,11 +7,14 @@
 
 namespace generator {
 
-/// Calls the function for each element, including nested ones.
+/// Calls the function for each element, including nested ones. `ref(x)` is an element without nested ones,
+/// because it writes nothing.
 template <class Visit>
 void forEachElement(const std::vector<FormElement> &elements, const Visit &visit) {
   for (const FormElement &element : elements) {
     visit(element);
+    if (element.kind == FormElement::Kind::Reference)
+      continue;
     forEachElement(element.elements, visit);
     forEachElement(element.otherwise, visit);
   }

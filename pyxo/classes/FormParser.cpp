@@ -307,12 +307,13 @@ FormParser::OperandSlot::~OperandSlot() {
 FormParser::TypeSlot::TypeSlot(TypeList &list, bool isVariadic)
     : list(list), isVariadic(isVariadic), type(list.types.empty() ? Type() : list.types.front()) {}
 FormParser::TypeSlot::~TypeSlot() {
-  list.isKnown = true;
-  if (isVariadic)
-    return;
-  list.types.clear();
-  if (type)
-    list.types.push_back(type);
+  if (!isVariadic) {
+    list.types.clear();
+    if (type)
+      list.types.push_back(type);
+  }
+  // Without types, the function may have read nothing. They can still follow from the definition.
+  list.isKnown |= !list.types.empty();
 }
 
 FormParser::OperandSlot FormParser::operandSlot(unsigned group) {

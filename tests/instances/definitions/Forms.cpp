@@ -114,6 +114,19 @@ static const Definitions forms = [] {
       .attribute("e", optional(LocationAttr))
       .form("a `,` b `,` qualified(c) `,` (`d` d^ qualified(e))? attr-dict");
 
+  // The directive gets types that the text doesn't contain, because the definition determines them.
+  op("ReferencesToTypes", "references_to_types")
+      .operand("a", variadic(I32))
+      .operand("b", AnyType)
+      .result("c", AnyType)
+      .typeFrom("c", "b", "the type of c is that of b")
+      .members(
+          "static dosk::ParseResult parseNothing(pyxo::OpAsmParser &, const "
+          "dosk::SmallVectorImpl<pyxo::Type> &,\n"
+          "                                      pyxo::Type) { return dosk::success(); }\n"
+          "static void printNothing(pyxo::OpAsmPrinter &, pyxo::Operation *, pyxo::TypeRange, pyxo::Type) {}")
+      .form("`(` a `)` b `:` type(b) custom Nothing(ref(type(a)), ref(type(c))) attr-dict");
+
   op("QualifiedGroups", "qualified_groups")
       .operand("a", variadicOfVariadic(AnyType, "sizes"))
       .attribute("sizes", DenseI32ArrayAttr)
