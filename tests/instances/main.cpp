@@ -272,7 +272,8 @@ private:
       Attribute attribute = valueClasses[number].make(context.get(), values, dice);
       if (!attribute)
         return nullptr;
-      module = host::read(context.get(), std::string("\"a.holder\"() : () -> ()"), "around");
+      // The attribute after it shows whether the text ends clearly, or continues behind a ",".
+      module = host::read(context.get(), std::string("\"a.holder\"() {with} : () -> ()"), "around");
       module->getRegion(0).front().front().setAttr("value", attribute);
     } else {
       const OperationClass &what = operationClasses[number - valueClasses.size()];
