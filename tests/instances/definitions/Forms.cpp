@@ -114,7 +114,7 @@ static const Definitions forms = [] {
       .attribute("e", optional(LocationAttr))
       .form("a `,` b `,` qualified(c) `,` (`d` d^ qualified(e))? attr-dict");
 
-  // The directive gets types that the text doesn't contain, because the definition determines them.
+  // The directive refers to types that are not in the text, because they follow from the definition.
   op("ReferencesToTypes", "references_to_types")
       .operand("a", variadic(I32))
       .operand("b", AnyType)
