@@ -126,7 +126,7 @@ AttributeArgument<T> attr(const char *name, T value = {}) {
   return {name, std::move(value)};
 }
 
-// What `match` and `from` test.
+// The conditions of `match` and `from`.
 
 /// Maps each name to the number of its values. The number is unset if it differs from match to match.
 using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;

@@ -42,7 +42,7 @@ Compute<pyxo::Type> typeOf(const char *name);
 /// The location `name_loc<"TEXT">`.
 Compute<pyxo::Location> namedLocation(const char *text);
 
-/// What a part of a rule can refer to: the attributes of the root, and names. Needed to check the rule.
+/// The attributes of the root and the names that a part of a rule can use. Needed to check the rule.
 struct RuleScope {
   const OperationClass &rootClass;
   NameSizes names = {};
