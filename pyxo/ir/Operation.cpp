@@ -358,17 +358,16 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
   // Most operations have no regions. For them, only the callback has to run.
   if (numRegions == 0)
     return callback(this) == WalkResult::Interrupt ? WalkResult::Interrupt : WalkResult::Advance;
-  // Walks without recursion, so that no nesting depth can exhaust the stack.
-  //
-  // An operation whose regions are being visited, with what remains to be visited in them. Advances before
-  // the callback runs, since the callback may erase the next operation.
+  // An operation whose regions are being visited, and what remains to be visited in them. The walk keeps these
+  // in a list instead of using recursion, so that no nesting depth can exhaust the stack.
   struct OpenOperation {
     Operation *op;
     MutableArrayRef<Region> regions;
     Block *block = nullptr;
     Operation *next = nullptr;
 
-    /// The next operation; null at the end.
+    /// Returns the next operation; null at the end. Advances at once, because the callback may erase the
+    /// returned operation.
     Operation *takeNext() {
       while (!next) {
         if (block) {
