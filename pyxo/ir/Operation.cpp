@@ -358,8 +358,8 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
   // Most operations have no regions. For them, only the callback has to run.
   if (numRegions == 0)
     return callback(this) == WalkResult::Interrupt ? WalkResult::Interrupt : WalkResult::Advance;
-  // An operation whose regions are being visited, and what remains to be visited in them. The walk keeps these
-  // in a list instead of using recursion, so that no nesting depth can exhaust the stack.
+  // An operation whose regions are being visited, and what remains to be visited in them. The walk keeps a
+  // list of these instead of using recursion, so that no nesting depth can exhaust the stack.
   struct OpenOperation {
     Operation *op;
     MutableArrayRef<Region> regions;

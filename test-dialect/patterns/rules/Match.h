@@ -131,8 +131,8 @@ AttributeArgument<T> attr(const char *name, T value = {}) {
 /// Maps each name to the number of its values. The number is unset if it differs from match to match.
 using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;
 
-/// An argument of `match` or `from`. Tests an attribute of the operation, or its next operand groups, which no
-/// earlier argument has tested.
+/// An argument of `match` or `from`. Tests an attribute of the operation, or its next operand groups, which
+/// no earlier argument has tested.
 struct Argument {
   using Test = std::function<bool(Match &, const MatchedOperands &)>;
   /// Adds the names that the test binds. `isSingle` says that the test gets exactly one operand.
