@@ -50,8 +50,9 @@ TEST(RuleDeathTest, RefusesWrongRules) {
 
   // Results and regions.
   EXPECT_DEATH(finish(match<OpD>("x").becomes("x", "x")), "'test.op_d' needs 1 result, not 2");
-  EXPECT_DEATH(finish(match<OpSymbolBindingNoResult>("x").becomes("x")),
-               "RuleTest.cpp:[0-9]+: 'x' can't replace 'test.symbol_binding_no_result', which has no results");
+  EXPECT_DEATH(
+      finish(match<OpSymbolBindingNoResult>("x").becomes("x")),
+      "RuleTest.cpp:[0-9]+: 'x' can't replace 'test.symbol_binding_no_result', which has no results");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpX>(make<OpX>("x")))),
                "'test.op_x' needs 'types' for its results");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OneRegionOp>())),
