@@ -128,11 +128,12 @@ APFloat APFloat::fromNative(const fltSemantics &semantics, long double value) {
   }
   int bias = (1 << (semantics.exponentBits - 1)) - 1;
   int exponent = std::max(std::ilogb(magnitude), 1 - bias);
-  // The number in units of its last place. `llrint` rounds half to even, the default rounding mode.
+  // The number as a multiple of the smallest step that the format has at this exponent. `llrint` rounds a
+  // half to the even neighbour, which is the default.
   auto units = static_cast<uint64_t>(
       std::llrint(std::ldexp(magnitude, static_cast<int>(semantics.fractionBits) - exponent)));
-  // The exponent is one too low at first. For a normal number, the leading 1 bit of `units` increments it. If
-  // `units` was rounded up to the next power of two, that increments it once more.
+  // Adds the exponent and `units`. The leading 1 bit of a normal number in `units` adds 1 to the exponent, so
+  // 1 is subtracted first. If `units` was rounded up to the next power of two, it correctly adds 2.
   uint64_t bits = (static_cast<uint64_t>(exponent + bias - 1) << semantics.fractionBits) + units;
   result.low = sign | std::min(bits, infinity);
   return result;

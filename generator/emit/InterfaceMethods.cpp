@@ -18,7 +18,7 @@ static void forEachMethod(const InterfaceUses &uses, const InterfaceSet &interfa
     const InterfaceDefinition *definition = findInterface(interfaces, use.name);
     for (const Method &method : use.methods)
       for (const InterfaceMethod &candidate : definition->methods)
-        if (candidate.entry == method.name)
+        if (candidate.entry == method.entry)
           visit(*definition, candidate, method.body, use.location);
   }
 }
@@ -69,7 +69,7 @@ void checkInterfaceMethods(const std::string &className, InterfaceKind kind, con
   auto isListed = [&](const InterfaceMethod &method) {
     for (const auto &use : uses)
       for (const Method &own : use.methods)
-        if (own.name == method.entry || own.name == method.name)
+        if (own.entry == method.entry || own.entry == method.name)
           return true;
     return std::any_of(members.begin(), members.end(), [&](const std::string &declaration) {
       return declaration.find(method.name + "(") != std::string::npos;
@@ -90,9 +90,9 @@ void checkInterfaceMethods(const std::string &className, InterfaceKind kind, con
     }
     for (const Method &method : use.methods)
       if (std::none_of(interface->methods.begin(), interface->methods.end(),
-                       [&](const InterfaceMethod &other) { return other.entry == method.name; }))
+                       [&](const InterfaceMethod &other) { return other.entry == method.entry; }))
         problems.push_back({use.location, className + ": the interface " + use.name + " has no method " +
-                                              method.name + "; correct the name"});
+                                              method.entry + "; correct the name"});
     for (const InterfaceMethod &method : interface->methods)
       if (method.body == InterfaceMethod::Body::Own && !isListed(method) && !isProvided(method))
         problems.push_back({use.location, className + ": " + use.name + " needs the method " + method.entry +

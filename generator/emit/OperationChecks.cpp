@@ -72,7 +72,7 @@ private:
       if (const InterfaceDefinition *interface = findInterface(interfaces, use.name))
         for (const InterfaceMethod &method : interface->methods)
           for (const Method &own : use.methods)
-            if (own.name == method.entry && method.parameters.empty())
+            if (own.entry == method.entry && method.parameters.empty())
               names.insert(method.name);
     return names;
   }
@@ -202,7 +202,7 @@ private:
     for (const auto &use : op.interfaces)
       for (const Method &method : use.methods)
         for (const auto &[trait, name] : declared)
-          if (op.hasTrait(trait) && method.name == name)
+          if (op.hasTrait(trait) && method.entry == name)
             report(use.location,
                    "a trait already declares " + name + "; remove it from the methods of the interface");
   }

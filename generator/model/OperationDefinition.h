@@ -9,11 +9,12 @@ namespace generator {
 /// A method of an interface, or another member, with its C++ body. A method without a body is written by hand
 /// elsewhere.
 struct Method {
-  std::string name;
+  /// The name in the method table; see `InterfaceMethod::entry`.
+  std::string entry;
   std::string body;
 
-  Method(const char *name, std::string body = {}) : name(name), body(std::move(body)) {}
-  Method(std::string name, std::string body = {}) : name(std::move(name)), body(std::move(body)) {}
+  Method(const char *entry, std::string body = {}) : entry(entry), body(std::move(body)) {}
+  Method(std::string entry, std::string body = {}) : entry(std::move(entry)), body(std::move(body)) {}
 };
 
 /// The definition of one operation class. Its functions can be called in any order, but operands get the

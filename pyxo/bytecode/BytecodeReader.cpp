@@ -25,9 +25,9 @@ namespace detail {
 /// Reads one file. The file may be damaged, so each number is checked before it is used.
 class BytecodeFileReader {
 public:
-  BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context)
-      : buffer(std::move(buffer)), name(name), context(context) {
-    names.size.fileSize = this->buffer->getBytes().size();
+  BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef fileName, PYXOContext *context)
+      : buffer(std::move(buffer)), fileName(fileName), context(context) {
+    aliasesAndResources.size.fileSize = this->buffer->getBytes().size();
   }
 
   OwnedOperation read() {
@@ -102,7 +102,7 @@ private:
   static constexpr uint32_t mostPlainOperands = 8;
 
   InFlightDiagnostic emit(DiagnosticSeverity severity) const {
-    return emitDiagnostic(FileLineColLoc::get(context, name, 1, 1), severity);
+    return emitDiagnostic(FileLineColLoc::get(context, fileName, 1, 1), severity);
   }
 
   /// Reports an error with its position. If an error was already reported, only adds the position as a note.
@@ -113,8 +113,8 @@ private:
     return emit(isReported ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
            << "can't read " << record << " at byte " << offset << (isReported ? "" : ": " + cause.str());
   }
-  /// Why a record can't be read that a dialect has written itself.
-  static constexpr StringRef dialectCause =
+  /// The cause to report if a dialect can't read a record in its own encoding.
+  static constexpr StringRef causeInDialectRecord =
       "the file is damaged or too new, or the dialect doesn't read what it writes";
 
   LogicalResult readHeader(ByteCursor &file) {
@@ -167,7 +167,7 @@ private:
       DialectBytecodeReader reader(*this, version);
       dialects.back().version = interface->readVersion(reader);
       if (!dialects.back().version || !version.atEnd())
-        return fail("the version of dialect '" + dialectName.str() + "'", version, dialectCause);
+        return fail("the version of dialect '" + dialectName.str() + "'", version, causeInDialectRecord);
     }
     return success();
   }
@@ -200,7 +200,7 @@ private:
   LogicalResult readAliases(ByteCursor &cursor) {
     StringRef definitions;
     ByteCursor start = cursor;
-    return cursor.readString(definitions) && parseAliases(context, definitions, names)
+    return cursor.readString(definitions) && parseAliases(context, definitions, aliasesAndResources)
                ? success()
                : fail("the definitions of aliases", start);
   }
@@ -211,15 +211,16 @@ private:
     StringRef record;
     if ((isOwnRecord && !cursor.readIndex(dialects.size(), dialect)) || !cursor.readString(record))
       return fail("an attribute or type", cursor);
-    uint64_t impliedBefore = names.size.impliedSize;
-    Handle entry = isOwnRecord ? readOwnRecord<Handle>(dialects[dialect], record)
-                               : readAttrOrTypeText(context, record, names, std::type_identity<Handle>());
+    uint64_t impliedBefore = aliasesAndResources.size.impliedSize;
+    Handle entry =
+        isOwnRecord ? readOwnRecord<Handle>(dialects[dialect], record)
+                    : readAttrOrTypeText(context, record, aliasesAndResources, std::type_identity<Handle>());
     if (!entry && isOwnRecord)
       return fail("a record of dialect '" + dialects[dialect].name.str() + "'", ByteCursor(record),
-                  dialectCause);
+                  causeInDialectRecord);
     if (!entry)
       return fail("an attribute or type", ByteCursor(record));
-    if (uint64_t implied = names.size.impliedSize - impliedBefore)
+    if (uint64_t implied = aliasesAndResources.size.impliedSize - impliedBefore)
       impliedSizes.insert(entry.getAsOpaquePointer(), implied);
     table.push_back(entry);
     return success();
@@ -250,7 +251,7 @@ private:
       return success();
     auto count = [&](auto entry) {
       const uint64_t *implied = impliedSizes.find(entry.getAsOpaquePointer());
-      names.size.impliedSize += implied ? *implied : 0;
+      aliasesAndResources.size.impliedSize += implied ? *implied : 0;
     };
     auto countAll = [&](const auto &types) { std::for_each(types.begin(), types.end(), count); };
     top->walk([&](Operation *op) {
@@ -264,7 +265,7 @@ private:
         for (Block &block : region)
           countAll(block.getArgumentTypes());
     });
-    return names.size.isTooLarge()
+    return aliasesAndResources.size.isTooLarge()
                ? LogicalResult(emitError() << "aliases make the program too large for so short a file")
                : success();
   }
@@ -310,10 +311,10 @@ private:
           std::max({operands, successors, regions, results}) >
               std::min<uint64_t>(buffer->getBytes().size(), UINT32_MAX))
         return fail("the shape of an operation", cursor);
-      OperationName kind(cast<StringAttr>(operationName).getValue(), context);
+      OperationName name(cast<StringAttr>(operationName).getValue(), context);
       DictionaryAttr dictionary =
           discardable ? cast<DictionaryAttr>(discardable) : DictionaryAttr::get(context);
-      Shape shape{kind,
+      Shape shape{name,
                   dictionary,
                   hasProperties != 0,
                   PropertyRef(),
@@ -322,7 +323,7 @@ private:
                   static_cast<uint32_t>(regions),
                   static_cast<uint32_t>(results),
                   {}};
-      if (!dictionary.empty() && kind.hasProperties() && failed(separateProperties(shape)))
+      if (!dictionary.empty() && name.hasProperties() && failed(separateProperties(shape)))
         return failure();
       if (results <= mostSharedResults && !readTypes(cursor, shape.results, shape.types))
         return fail("the result types of an operation", cursor);
@@ -333,16 +334,18 @@ private:
     return success();
   }
 
-  /// If the writer didn't know the class of the operation, `shape.discardable` still contains the inherent
-  /// attributes. Moves them into the properties, and reports those of the wrong kind, which an operation
-  /// would drop without an error. Only an operation can move them, so creates an example operation for each
-  /// combination of name and attributes. All shapes with this combination then refer to its properties.
+  /// Moves inherent attributes from `shape.discardable` to `shape.properties`. The file contains them among
+  /// the discardable attributes if the writer didn't know the class of the operation. Reports attributes of
+  /// the wrong kind, because an operation would drop them without an error.
+  ///
+  /// Only an operation can move the attributes. So there is an example operation for each combination of name
+  /// and attributes, and all shapes with this combination use the properties of the example.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
     auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});
     OwnedOperation &example = entry->second;
     if (isNew) {
-      OperationState state(FileLineColLoc::get(context, name, 1, 1), shape.name);
+      OperationState state(FileLineColLoc::get(context, fileName, 1, 1), shape.name);
       example = OwnedOperation(Operation::create(state));
       example->setDiscardableAttrs(attributes);
     }
@@ -350,10 +353,10 @@ private:
     if (shape.discardable == attributes)
       return success();
     if (shape.hasProperties) {
-      auto moved = std::find_if(attributes.begin(), attributes.end(), [&](NamedAttribute attribute) {
+      auto misplaced = std::find_if(attributes.begin(), attributes.end(), [&](NamedAttribute attribute) {
         return !shape.discardable.get(attribute.getName().getValue());
       });
-      return emitError() << "'" << moved->getName().getValue() << "' stands beside the properties of '"
+      return emitError() << "'" << misplaced->getName().getValue() << "' stands beside the properties of '"
                          << shape.name << "' that it belongs to";
     }
     shape.properties = example->getPropertiesStorage();
@@ -377,7 +380,8 @@ private:
   }
 
   LogicalResult readTopOperation(ByteCursor &cursor, OwnedOperation &top) {
-    // An estimate: most operations with a result take three bytes or more.
+    // Makes room for the values. Most operations with a result take three bytes or more, so there are seldom
+    // more values than this.
     values.reserve(cursor.getRemainingSize() / 3);
     top.reset(readOperation(cursor, {}, 0));
     if (!top)
@@ -590,14 +594,14 @@ private:
         return fail("a resource", cursor);
       Dialect *owner = dialects[dialect].dialect;
       auto *interface = owner ? owner->getInterface<OpAsmDialectInterface>() : nullptr;
-      if (interface && names.findResource(owner, key))
+      if (interface && aliasesAndResources.findResource(owner, key))
         return emitError() << "resource '" << key << "' comes twice";
       dosk::FailureOr<AsmDialectResourceHandle> handle = failure();
       if (interface)
         handle = interface->declareResource(key);
       if (failed(handle))
         return emitError() << "dialect '" << dialects[dialect].name << "' takes no resources";
-      names.addResource(owner, key, *handle);
+      aliasesAndResources.addResource(owner, key, *handle);
       resources.push_back({interface, interface->getResourceKey(*handle)});
     }
     return success();
@@ -614,8 +618,8 @@ private:
     dosk::FailureOr<AsmResourceBlob> parseAsBlob() const override {
       // Copies small data. Otherwise, it would keep the whole file in memory. The limit is the size of a
       // memory page.
-      constexpr size_t little = 4096;
-      if (data.size() <= little || reinterpret_cast<uintptr_t>(data.data()) % alignment)
+      constexpr size_t mostCopiedBytes = 4096;
+      if (data.size() <= mostCopiedBytes || reinterpret_cast<uintptr_t>(data.data()) % alignment)
         return AsmResourceBlob::copyToHeap(data, alignment);
       // The deleter owns the buffer, so the file stays in memory as long as the blob exists.
       return AsmResourceBlob(data, alignment, [buffer = buffer](const char *, size_t, size_t) {});
@@ -665,7 +669,7 @@ private:
   };
 
   std::shared_ptr<BytecodeBuffer> buffer;
-  StringRef name;
+  StringRef fileName;
   PYXOContext *context;
   ErrorCounter errors;
   uint64_t formatVersion = 0;
@@ -679,9 +683,9 @@ private:
   /// Maps an operation name and attributes to their example operation; see `separateProperties`.
   std::map<std::pair<const void *, const void *>, OwnedOperation> examples;
   std::vector<Shape> shapes;
-  AliasesAndResources names;
-  /// Maps an attribute or type to the size that it gains if its aliases are written out. Contains no zeros.
-  /// See `checkSize`.
+  AliasesAndResources aliasesAndResources;
+  /// Maps an attribute or type to its implied size: how much longer its text would be without aliases. Has no
+  /// entry where this is 0. See `checkSize`.
   PointerMap<uint64_t> impliedSizes;
   std::vector<Resource> resources;
   std::unique_ptr<LocationTable> locations;
@@ -759,8 +763,9 @@ const DialectVersion *DialectBytecodeReader::dialectVersion(StringRef dialect) c
 
 bool isBytecode(StringRef bytes) { return bytes.starts_with(detail::bytecodeMark); }
 
-OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context) {
-  return detail::BytecodeFileReader(std::move(buffer), name, context).read();
+OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, StringRef fileName,
+                            PYXOContext *context) {
+  return detail::BytecodeFileReader(std::move(buffer), fileName, context).read();
 }
 
 }  // namespace pyxo

@@ -29,25 +29,25 @@ FormParser::~FormParser() = default;
 // Operands.
 
 ParseResult FormParser::parseOperands(unsigned group) {
-  OperandText &text = operands[group];
-  text.location = parser.getCurrentLocation();
+  OperandGroup &read = operands[group];
+  read.location = parser.getCurrentLocation();
   if (isSingle(group))
-    return parser.parseOperand(text.operands.emplace_back());
+    return parser.parseOperand(read.operands.emplace_back());
   return acceptAbsent(parseOptionalOperands(group));
 }
 
 OptionalParseResult FormParser::parseOptionalOperands(unsigned group) {
-  OperandText &text = operands[group];
-  text.location = parser.getCurrentLocation();
+  OperandGroup &read = operands[group];
+  read.location = parser.getCurrentLocation();
   if (description.operands[group].kind == GroupKind::Variadic) {
-    if (parser.parseOperandList(text.operands))
+    if (parser.parseOperandList(read.operands))
       return failure();
-    return text.operands.empty() ? OptionalParseResult() : success();
+    return read.operands.empty() ? OptionalParseResult() : success();
   }
   UnresolvedOperand operand;
   OptionalParseResult result = parser.parseOptionalOperand(operand);
   if (result.has_value() && succeeded(*result))
-    text.operands.push_back(operand);
+    read.operands.push_back(operand);
   return result;
 }
 
@@ -58,14 +58,14 @@ ParseResult FormParser::parseAllOperands() {
 }
 
 ParseResult FormParser::parseOperandGroups(unsigned group, DenseI32ArrayAttr &sizes) {
-  OperandText &text = operands[group];
-  text.location = parser.getCurrentLocation();
+  OperandGroup &read = operands[group];
+  read.location = parser.getCurrentLocation();
   dosk::SmallVector<int32_t> lengths;
   while (succeeded(parser.parseOptionalLeftParenthesis())) {
-    size_t before = text.operands.size();
-    if (parser.parseOperandList(text.operands) || parser.parseRightParenthesis())
+    size_t before = read.operands.size();
+    if (parser.parseOperandList(read.operands) || parser.parseRightParenthesis())
       return failure();
-    lengths.push_back(static_cast<int32_t>(text.operands.size() - before));
+    lengths.push_back(static_cast<int32_t>(read.operands.size() - before));
     if (parser.parseOptionalComma())
       break;
   }
@@ -217,7 +217,7 @@ OptionalParseResult FormParser::parseOptionalSuccessors(unsigned group, bool may
 // Attributes.
 
 ParseResult FormParser::parseAttributeDictionary(bool withKeyword) {
-  attributeDictionary = parser.getCurrentLocation();
+  dictionaryLocation = parser.getCurrentLocation();
   if (withKeyword ? parser.parseOptionalAttributeDictionaryWithKeyword(state.attributes)
                   : parser.parseOptionalAttributeDictionary(state.attributes))
     return failure();
@@ -312,7 +312,8 @@ FormParser::TypeSlot::~TypeSlot() {
     if (type)
       list.types.push_back(type);
   }
-  // Without types, the function may have read nothing. They can still follow from the definition.
+  // If the function has read no type, the definition of the operation may still determine the types. So they
+  // don't count as known yet.
   list.isKnown |= !list.types.empty();
 }
 
@@ -375,7 +376,7 @@ ParseResult FormParser::checkLengths() {
         *getInherentAttr(description.properties, parser.getContext(),
                          description.properties->lifetime->getOrAdd(state), entry.getName().getValue());
     if (known && known != entry.getValue())
-      return parser.emitError(attributeDictionary)
+      return parser.emitError(dictionaryLocation)
              << "'" << entry.getName() << "' differs from what the text has";
   }
   return success();
@@ -411,24 +412,24 @@ ParseResult FormParser::addResultTypes() {
 }
 
 ParseResult FormParser::resolveGroup(unsigned group) {
-  OperandText &text = operands[group];
+  OperandGroup &read = operands[group];
   const ValueGroup &definition = description.operands[group];
-  if (definition.kind == GroupKind::Optional && text.operands.empty())
+  if (definition.kind == GroupKind::Optional && read.operands.empty())
     return success();
-  if (text.types.isMissing() && definition.type->build) {
+  if (read.types.isMissing() && definition.type->build) {
     Builder builder = parser.getBuilder();
-    return parser.resolveOperands(text.operands, definition.type->build(builder), state.operands);
+    return parser.resolveOperands(read.operands, definition.type->build(builder), state.operands);
   }
-  if (text.types.isShared) {
-    if (text.operands.empty())
+  if (read.types.isShared) {
+    if (read.operands.empty())
       return success();
-    if (text.types.types.empty())
-      return parser.emitError(text.location)
+    if (read.types.types.empty())
+      return parser.emitError(read.location)
              << "the type of operand '" << definition.name << "' does not follow from the text";
-    return parser.resolveOperands(text.operands, text.types.types.front(), state.operands);
+    return parser.resolveOperands(read.operands, read.types.types.front(), state.operands);
   }
-  SourcePosition location = text.location == SourcePosition() ? parser.getNameLocation() : text.location;
-  return parser.resolveOperands(text.operands, text.types.types, location, state.operands);
+  SourcePosition location = read.location == SourcePosition() ? parser.getNameLocation() : read.location;
+  return parser.resolveOperands(read.operands, read.types.types, location, state.operands);
 }
 
 ParseResult FormParser::resolveAllOperands() {
@@ -458,8 +459,8 @@ ParseResult FormParser::resolveOperands() {
   if (!areOperandsTogether && allOperands.types.isKnown) {
     // The text has one list of types for all groups of operands. If the list has the wrong length, this can't
     // be blamed on one group, so the error refers to the whole operation.
-    for (OperandText &text : operands)
-      allOperands.operands.append(text.operands);
+    for (OperandGroup &read : operands)
+      allOperands.operands.append(read.operands);
     allOperands.location = parser.getNameLocation();
     areOperandsTogether = true;
   }

@@ -212,9 +212,9 @@ public:
   dosk::ParseResult finish(InferTypesFn inferTypes = nullptr);
 
 private:
-  struct OperandText {
+  struct OperandGroup {
     /// Not defaulted, because creating an element would then first clear all of its inline storage.
-    OperandText() {}
+    OperandGroup() {}
     SourcePosition location;
     dosk::SmallVector<UnresolvedOperand, 1> operands;
     TypeList types;
@@ -252,10 +252,10 @@ private:
   OpAsmParser &parser;
   OperationState &state;
   const OperationDescription &description;
-  dosk::SmallVector<OperandText, 2> operands;
+  dosk::SmallVector<OperandGroup, 2> operands;
   dosk::SmallVector<TypeList, 2> results;
   /// The operands of all groups, if they are read as one list.
-  OperandText allOperands;
+  OperandGroup allOperands;
   bool areOperandsTogether = false;
   TypeList allResults;
   TypeList unused;
@@ -263,7 +263,7 @@ private:
   /// Whether the first group contains the regions of all groups.
   bool areRegionsTogether = false;
   dosk::SmallVector<dosk::SmallVector<Block *, 1>, 1> successors;
-  SourcePosition attributeDictionary;
+  SourcePosition dictionaryLocation;
 };
 
 /// Reads `clause-set(...)`, where clauses can be in any order: checks that each clause appears only once.

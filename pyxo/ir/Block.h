@@ -128,9 +128,11 @@ private:
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
   std::vector<BlockArgument> arguments;
-  /// Each operation stores the address `sharedBlock`, where it finds the pointer to its block. `splice` moves
-  /// all operations of a block at once by changing this pointer. Before the first such move, it puts the
-  /// pointer into allocated memory, which can outlive the block; until then, the pointer is `self`.
+  /// An operation finds its block in two steps: it stores `sharedBlock`, the address of a pointer to the
+  /// block. So `splice` can move all operations of a block at once, by changing this one pointer.
+  ///
+  /// At first, the pointer is `self`. Before the first such move, `splice` puts it into allocated memory,
+  /// because it may be needed longer than the block.
   Block *self = this;
   Block **sharedBlock = &self;
   /// The `sharedBlock` of operations that are in no block points to this null pointer.

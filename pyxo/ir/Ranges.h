@@ -140,7 +140,8 @@ struct ResultSource {
   OpResult get(std::ptrdiff_t index) const { return OpResult(first - index); }
 };
 
-/// Values from an array, from operands or from results. The kind is stored in the lowest bits.
+/// Values from an array, from operands or from results. `bits` is an address; its two lowest bits say which
+/// of the three it is.
 struct ValueSource {
   enum Kind : uintptr_t { Values = 0, Operands = 1, Results = 2 };
   uintptr_t bits = 0;
@@ -213,7 +214,7 @@ public:
   }
   /// A single value, which must exist longer than the range.
   ValueRange(const Value &value) : IndexedRange(detail::ValueSource(&value), 1) {}
-  /// Valid until the end of the full expression.
+  /// Refers to the elements of the list. Must not be used after the statement that contains the list.
   ValueRange(std::initializer_list<Value> values)
       : IndexedRange(detail::ValueSource(values.begin()), values.size()) {}
 
@@ -265,7 +266,7 @@ public:
   TypeRange(const std::vector<Type> &types) : TypeRange(dosk::ArrayRef<Type>(types)) {}
   /// A single type, which must exist longer than the range.
   TypeRange(const Type &type) : IndexedRange(detail::TypeSource{&type, {}}, 1) {}
-  /// Valid until the end of the full expression.
+  /// Refers to the elements of the list. Must not be used after the statement that contains the list.
   TypeRange(std::initializer_list<Type> types)
       : IndexedRange(detail::TypeSource{types.begin(), {}}, types.size()) {}
   /// The types of values. Explicit, so that builders don't accept values where they need types.
@@ -323,7 +324,8 @@ public:
   OperandRange getAsOperandRange() const;
   operator OperandRange() const { return getAsOperandRange(); }
   operator ValueRange() const { return getAsOperandRange(); }
-  /// Divides the group by the sizes in a dense 32-bit array. Edits of the new groups also update this array.
+  /// Splits the group into smaller ones. `sizes` is an attribute with the length of each. Edits of the new
+  /// groups also update this attribute.
   MutableOperandRangeRange split(NamedAttribute sizes) const;
 
   OpOperand &operator[](unsigned index) const;

@@ -30,16 +30,16 @@ using dosk::success;
 
 namespace {
 
-/// Finds dictionaries whose attributes concern neither a dialect nor a symbol table. Programs have few
-/// different dictionaries, so each is checked only once.
+/// Knows which dictionaries contain only plain attributes: those that neither a dialect nor a symbol table
+/// has to check. Programs have few different dictionaries, so each is examined only once.
 class PlainAttributes {
 public:
-  explicit PlainAttributes(PYXOContext *context) : latest(DictionaryAttr::get(context)) {}
+  explicit PlainAttributes(PYXOContext *context) : latestPlain(DictionaryAttr::get(context)) {}
 
-  bool contains(DictionaryAttr attributes) { return attributes == latest || lookUp(attributes); }
+  bool contains(DictionaryAttr attributes) { return attributes == latestPlain || lookUp(attributes); }
 
 private:
-  /// Only called if an operation has other attributes than the previous one.
+  /// Only called if the attributes differ from `latestPlain`.
   bool lookUp(DictionaryAttr attributes) {
     auto [isPlain, isNew] = known.insert(attributes.getAsOpaquePointer(), false);
     if (isNew)
@@ -49,11 +49,11 @@ private:
                !isa<SymbolUserAttrInterface>(attribute.getValue());
       });
     if (*isPlain)
-      latest = attributes;
+      latestPlain = attributes;
     return *isPlain;
   }
 
-  DictionaryAttr latest;
+  DictionaryAttr latestPlain;
   detail::PointerMap<bool> known;
 };
 
@@ -90,28 +90,28 @@ class Verification {
 public:
   explicit Verification(Operation *root)
       : root(root),
-        previous(latest),
+        previous(innermost),
         context(root->getContext()),
         allowsUnregisteredDialects(context->allowsUnregisteredDialects()),
         hasDeepNesting(context->getImpl().hasDeepNesting),
         tokenType(TokenType::get(context)),
         plainAttributes(context),
         current(root) {
-    latest = this;
+    innermost = this;
     Operation *outermost = root;
     for (; outermost->getParentOp(); outermost = outermost->getParentOp())
       ++levels;
     mostLevels = detail::deepestNesting + isa<ModuleOp>(outermost);
   }
   ~Verification() {
-    latest = previous;
+    innermost = previous;
     if (!previous)
-      repetitions = 0;
+      nestedCount = 0;
   }
 
   /// Whether a run on this thread is currently verifying the operation or something inside it.
   static bool isRunningOn(Operation *op) {
-    for (const Verification *run = latest; run; run = run->previous)
+    for (const Verification *run = innermost; run; run = run->previous)
       for (Operation *parent = run->current; parent != run->root->getParentOp();
            parent = parent->getParentOp())
         if (parent == op)
@@ -124,21 +124,21 @@ public:
   /// of nesting. Nested runs can skip operations, because the outermost run verifies all operations in its
   /// root. The limit is far above the needs of verifiers that only check a few operations again.
   static bool isRepeatedTooOften(Operation *op) {
-    return repetitions > 100'000 && (latest->previous || latest->root->isAncestor(op));
+    return nestedCount > 100'000 && (innermost->previous || innermost->root->isAncestor(op));
   }
 
-  /// If a run on this thread has just verified the regions of `table`, returns the operations that it
-  /// collected there. Otherwise returns null.
+  /// While the checks of the symbol table `table` run, returns the operations in it that may be symbols or
+  /// use one. Otherwise returns null.
   static const std::vector<Operation *> *getSymbolOperations(Operation *table) {
-    return latest && latest->tableAtHand == table ? &latest->symbolOperations : nullptr;
+    return innermost && innermost->checkedTable == table ? &innermost->symbolOperations : nullptr;
   }
 
   static bool testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
-    return latest ? latest->testResults.test(attributeOrType, testKey, test) : test();
+    return innermost ? innermost->testResults.test(attributeOrType, testKey, test) : test();
   }
 
   LogicalResult verify(Operation *op) {
-    repetitions += previous != nullptr;
+    nestedCount += previous != nullptr;
     current = op;
     if (failed(verifyParts(op)) || (hasDeepNesting && failed(verifyDepth(op))) ||
         failed(verifyRegistration(op)) ||
@@ -284,12 +284,12 @@ private:
     }
     --levels;
     current = op;
-    tableAtHand = isSymbolTable ? op : nullptr;
+    checkedTable = isSymbolTable ? op : nullptr;
     if (failed(op->getName().getImpl()->verifyRegionInvariants(op)) || failed(verifyBlockEnds(op)))
       return failure();
     if (isSymbolTable)
       symbolOperations.swap(outerSymbolOperations);
-    tableAtHand = nullptr;
+    checkedTable = nullptr;
     if (firstEarlyUse)
       return reportEarlyUse(*firstEarlyUse);
     firstEarlyUse = outerEarlyUse;
@@ -324,7 +324,8 @@ private:
   }
 
   Operation *root;
-  /// If the verifier of an operation started this run: the run that called this verifier. Otherwise null.
+  /// The run inside of which this one was started, or null. Runs are nested if the verifier of an operation
+  /// calls `verify`.
   Verification *previous;
   PYXOContext *context;
   bool allowsUnregisteredDialects;
@@ -344,15 +345,16 @@ private:
   /// already visited.
   std::vector<Operation *> symbolOperations;
   /// The symbol table whose regions have just been verified, while its own checks run. Otherwise null.
-  Operation *tableAtHand = nullptr;
+  Operation *checkedTable = nullptr;
 
-  static thread_local Verification *latest;
+  /// The run that is inside of all others on this thread, or null.
+  static thread_local Verification *innermost;
   /// The number of operations that nested runs have verified.
-  static thread_local size_t repetitions;
+  static thread_local size_t nestedCount;
 };
 
-thread_local Verification *Verification::latest = nullptr;
-thread_local size_t Verification::repetitions = 0;
+thread_local Verification *Verification::innermost = nullptr;
+thread_local size_t Verification::nestedCount = 0;
 
 }  // namespace
 

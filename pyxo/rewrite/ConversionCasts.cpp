@@ -99,8 +99,9 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
     }
     visited.insert(cast);
     Values inputs = pendingCasts.getInputs(cast);
-    Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
-    Values &values = source.empty() ? inputs : source;
+    Values replacement =
+        UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
+    Values &values = replacement.empty() ? inputs : replacement;
     bool isBehindInputs = std::ranges::all_of(values, [&](Value value) { return isDefined(value, cast); });
     if (!replaceCasts(values))
       continue;
@@ -112,20 +113,20 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
       nextBehind.erase(cast);
       pendingCasts.insert(cast, {use.getOwner()->getBlock(), use.getOwner()});
     }
-    if (source.empty())
-      source = makeCastOnce(cast, ValueRange(inputs));
-    if (source.empty())
+    if (replacement.empty())
+      replacement = makeCastOnce(cast, ValueRange(inputs));
+    if (replacement.empty())
       return reportMissing(cast, ValueRange(inputs), use.getOwner()), nullptr;
     // A materialization function may return an existing value, which may itself come from a pending cast.
-    if (replaceCasts(source))
-      results.insert(cast, source);
+    if (replaceCasts(replacement))
+      results.insert(cast, replacement);
   }
   if (isCycle)
     return (void)reportUndefined(use, /*isCycle=*/true), nullptr;
   return results.find(first);
 }
 
-void ConversionCasts::copyUnreached(OpOperand &first) {
+void ConversionCasts::copyCastsBeforeUser(OpOperand &first) {
   std::vector<OpOperand *> uses = {&first};
   for (size_t i = 0; i < uses.size() && i < PendingCasts::maxValues; ++i) {
     OpOperand &use = *uses[i];
@@ -133,7 +134,8 @@ void ConversionCasts::copyUnreached(OpOperand &first) {
     if (!pendingCasts.isPendingCast(cast))
       continue;
     unsigned number = OpResult::castFrom(use.get()).getResultNumber();
-    // An earlier user may already have got the real cast, which can be at another place than the pending one.
+    // If an earlier user already needed this cast, other values have replaced it, perhaps at another place.
+    // Then their place counts.
     const Values *known = results.find(cast);
     if (isDefined(known ? (*known)[number] : use.get(), user))
       continue;
@@ -147,7 +149,7 @@ void ConversionCasts::copyUnreached(OpOperand &first) {
 LogicalResult ConversionCasts::provideOperands(Operation *op) {
   for (OpOperand &use : op->getOpOperands()) {
     if (use.get() && pendingCasts.isPendingCast(use.get().getDefiningOp())) {
-      copyUnreached(use);
+      copyCastsBeforeUser(use);
       const Values *values = getReplacements(use.get().getDefiningOp(), use);
       if (!values)
         return failure();

@@ -26,7 +26,7 @@ private:
   const Values *getReplacements(Operation *cast, OpOperand &use);
   /// Patterns may have moved an operation before a pending cast that it uses. Such an operation gets a copy
   /// of the cast, directly before it. Also copies the casts that define the inputs of the copy, if necessary.
-  void copyUnreached(OpOperand &use);
+  void copyCastsBeforeUser(OpOperand &use);
   Values makeCast(Operation *cast, ValueRange inputs, Operation *next);
   /// Like `makeCast`, but reuses an equal cast at the same place, unless the cast has no inputs.
   const Values &makeCastOnce(Operation *cast, ValueRange inputs);

@@ -101,7 +101,7 @@ private:
     return !effects.empty();
   }
 
-  /// Returns whether the budget is not used up.
+  /// Subtracts the number of operations in the body. Returns false if nothing is left.
   bool subtractBodySize(size_t &budget) const {
     if (budget != 0)
       body->walk([&](Operation *) { budget -= budget != 0; });
@@ -169,8 +169,9 @@ private:
     return true;
   }
 
-  /// Converts `values` to `types`, by operations at the end of `block`, and calls the dialect's hook `handle`
-  /// for each result. Returns false if that is impossible.
+  /// Converts `values` to `types`, by operations at the end of `block`. Then passes each converted value to
+  /// `handle`, a function of the dialect, and stores what it returns. Returns false if a value can't be
+  /// converted.
   bool convertAll(dosk::ArrayRef<Value> values, TypeRange types, ArrayAttr attributes, HandleValueFn handle,
                   Block &block, SmallVector<Value, 4> &converted) {
     if (values.size() != types.size())
@@ -218,12 +219,14 @@ private:
         blocks, [&](Block *block) { return block->back().hasSuccessors() || continueInLast(*block); });
   }
 
-  /// Replaces each value in `returned`, an argument of the last block, by the value that the terminator
-  /// returns for it. Fails if that has another type, or if the dialect doesn't know the terminator.
+  /// For a body with one block. `returned` contains the arguments of the last block. Replaces each of them by
+  /// the value that the terminator returns. Fails if a value has the wrong type, or if the dialect doesn't
+  /// know the terminator.
   bool replaceReturned(Operation *terminator, SmallVector<Value, 4> &returned) {
     OpBuilder builder(call->getContext());
     builder.setInsertionPointToEnd(&copy.back());
-    // Uses the arguments, so that its operands show by which values the dialect replaces them.
+    // A temporary operation that uses the arguments. The dialect replaces all uses of the arguments. After
+    // that, the operands of this operation are the returned values.
     Operation *user =
         builder.create(call->getLoc(), "builtin.unrealized_conversion_cast", ValueRange(returned));
     getInliner(terminator)->handleTerminator(terminator, ValueRange(returned));

@@ -17,8 +17,8 @@ public:
   dosk::StringRef enter(uint64_t textLength) {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
-    // Doesn't count direct parts: each takes memory of its own, so there can't be too many. Deeper parts can
-    // be shared, and are then printed many times.
+    // Counts only parts of parts. The memory limits the number of direct parts, because each is stored.
+    // Deeper parts can be shared, and are then printed many times.
     values += levels > 2;
     return values > mostValues || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
   }
@@ -28,7 +28,8 @@ public:
   dosk::StringRef getFailure() const { return failure; }
 
 private:
-  /// The maximum number of nested attributes and types. They have several hundred megabytes of text.
+  /// The largest number of parts that may be printed inside of one attribute or type. Their text has several
+  /// hundred megabytes.
   static constexpr uint64_t mostValues = uint64_t(1) << 25;
 
   unsigned levels = 0;

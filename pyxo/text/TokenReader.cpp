@@ -41,7 +41,8 @@ InFlightDiagnostic TokenReader::emitError(SourcePosition position, dosk::Twine m
   InFlightDiagnostic error = pyxo::emitError(getLocation(position), message);
   if (std::exchange(reportedError, true))
     return error;
-  // If a closing quote is missing, the string continues to the next quote, and the error comes after that.
+  // If a closing quote is missing, the string continues to the next quote, and the error is found only after
+  // that. So a note shows where the string begins.
   if (std::optional<SourcePosition> string = findLongString(position))
     error.attachNote(getLocation(*string)) << "this string spans several lines";
   return error;
@@ -50,11 +51,11 @@ InFlightDiagnostic TokenReader::emitError(SourcePosition position, dosk::Twine m
 std::optional<SourcePosition> TokenReader::findLongString(SourcePosition position) const {
   const char *place = text.data() + position.getOffset();
   const char *line = text.data() + text.take_front(position.getOffset()).rfind('\n') + 1;
-  // Reads the text from its start. Otherwise, it is unknown which quotes begin a string.
-  Lexer rest(text);
-  Token next = rest.next();
+  // Reads the text from its start. Otherwise, it would be unknown which quotes begin a string.
+  Lexer fromStart(text);
+  Token next = fromStart.next();
   while (next.getEnd() < line)
-    next = rest.next();
+    next = fromStart.next();
   bool isLong = next.begin < line && line < next.getEnd() && next.getEnd() <= place;
   return isLong ? std::optional(getPosition(next.begin)) : std::nullopt;
 }

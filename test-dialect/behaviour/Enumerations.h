@@ -5,7 +5,7 @@
 #include "pyxo/text/AsmPrinter.h"
 #include "pyxo/text/Keyword.h"
 
-/// The table of cases, which lets messages name them.
+/// The keywords of `IteratorType`. The parser reads them, and lists them in error messages.
 template <>
 struct pyxo::EnumerationOf<pyxo::utils::IteratorType> {
   static constexpr EnumerationCase cases[] = {{"parallel", 0}, {"reduction", 1}};

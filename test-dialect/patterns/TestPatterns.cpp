@@ -104,7 +104,7 @@ Argument i32Constant(const char *name) {
 
 TestPropPatternOp1 getInner(Rewrite &rewrite) { return TestPropPatternOp1(rewrite.match.operations.back()); }
 Attribute getTag(Rewrite &rewrite) { return rewrite.getBuilder().getStringAttr(getInner(rewrite).getTag()); }
-Attribute getSuccessor(Rewrite &rewrite) {
+Attribute getIncremented(Rewrite &rewrite) {
   return rewrite.getBuilder().getI64IntegerAttr(
       static_cast<int64_t>(uint64_t(getInner(rewrite).getVal()) + 1));
 }
@@ -128,7 +128,7 @@ Location fuseInnerLocations(Rewrite &rewrite) {
 
 dosk::ArrayRef<NamedRule> getRules() {
   static const NamedRule rules[] = {
-      // Rules that use a name twice: both operands must be the same value.
+      // Rules for operands. If a rule uses a name twice, both operands must be the same value.
       match<OpQ>("x", "x").becomes("x").named("TestEqualArgsCheckBeforeUserConstraintsPattern"),
       match<OpN>("a", "a").becomes(make<OpO>("a")).named("TestEqualArgsPattern"),
       match<OpP>("a", "b", "a", "a", "b", "c")
@@ -268,7 +268,7 @@ dosk::ArrayRef<NamedRule> getRules() {
                    make<AnotherTwoResultOp>(attr("kind")))
           .named("GeneratedConvert33"),
 
-      // Variadic groups as a whole.
+      // Rules that give one name to all operands of a group.
       match<OneVResOneVOperandOp1>("inputs")
           .becomes(make<OneVResOneVOperandOp2>("inputs"))
           .named("GeneratedConvert34"),
@@ -389,6 +389,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<LegalOpA>(attr("status", string("Success"))))
           .named("GeneratedConvert64"),
 
+      // Other rules.
       match<TestRewriteOp>("x").becomes("x").named("GeneratedConvert65"),
       match<OpCrashLong>().becomes(make<OpCrashShort>()).named("GeneratedConvert66"),
       match<TestDefaultStrAttrNoValueOp>()
@@ -403,7 +404,7 @@ dosk::ArrayRef<NamedRule> getRules() {
                                          [](Operation *op) { return TestPropPatternOp1(op).getVal() >= 0; }),
                                 property("cond", "constant 'boolean': false",
                                          [](Operation *op) { return !TestPropPatternOp1(op).getCond(); }))
-          .becomes(make<TestPropPatternOp1>(attr("tag", getTag), attr("val", getSuccessor),
+          .becomes(make<TestPropPatternOp1>(attr("tag", getTag), attr("val", getIncremented),
                                             attr("cond", boolean(true))))
           .named("GeneratedConvert69"),
       match<TestPropPatternOp2>(

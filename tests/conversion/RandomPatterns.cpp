@@ -14,46 +14,49 @@ using dosk::LogicalResult;
 using dosk::SmallVector;
 using dosk::success;
 
-std::string getSuccessorName(const std::string &name) {
-  static const std::map<std::string, std::string> successors = {{"x.old", "x.new"},
-                                                                {"x.new", "x.newer"},
-                                                                {"x.br", "x.goto"},
-                                                                {"x.goto", "x.jump"},
-                                                                {"r.fold", "x.new"}};
-  auto found = successors.find(name);
-  return found == successors.end() ? name : found->second;
+std::string getNextName(const std::string &name) {
+  static const std::map<std::string, std::string> nextNames = {{"x.old", "x.new"},
+                                                               {"x.new", "x.newer"},
+                                                               {"x.br", "x.goto"},
+                                                               {"x.goto", "x.jump"},
+                                                               {"r.fold", "x.new"}};
+  auto found = nextNames.find(name);
+  return found == nextNames.end() ? name : found->second;
 }
 
 // Types.
 
-/// Returns the results of a new cast, or the input of an earlier cast that the new one would undo. Depending
-/// on `way`, a random number, also creates other operations, as converters may. If `leavesCasts`, the cast
-/// stays for the next conversion, and "keep" excludes it from `expectNoUnusedCasts`.
+/// Creates a cast and returns its results. If the cast would only undo an earlier one, may return the input
+/// of the earlier one instead. For some values of `choice`, a random number, also creates other operations,
+/// as converters may.
+///
+/// With `leavesCasts`, the cast stays for the next conversion. Its attribute "keep" tells
+/// `expectNoUnusedCasts` to ignore it.
 static SmallVector<Value> makeCast(OpBuilder &builder, Location location, TypeRange types, ValueRange inputs,
-                                   size_t way, bool leavesCasts) {
+                                   size_t choice, bool leavesCasts) {
   if (leavesCasts) {
     Operation *cast = UnrealizedConversionCastOp::create(builder, location, types, inputs);
     cast->setAttr("keep", builder.getUnitAttr());
     return SmallVector<Value>(cast->getResults());
   }
-  Operation *earlier = way >= 4 && way < 8 && inputs.size() == 1 ? inputs[0].getDefiningOp() : nullptr;
+  Operation *earlier = choice >= 4 && choice < 8 && inputs.size() == 1 ? inputs[0].getDefiningOp() : nullptr;
   if (earlier && earlier->getName().getStringRef() == "x.cast" && earlier->getNumResults() == 1 &&
       earlier->getNumOperands() == 1 && earlier->getOperands().getTypes() == types)
     return {earlier->getOperand(0)};
   OpBuilder::InsertPoint place = builder.saveInsertionPoint();
-  Operation *helper = way < 2 ? builder.create(location, "x.helper", inputs, types) : nullptr;
+  Operation *helper = choice < 2 ? builder.create(location, "x.helper", inputs, types) : nullptr;
   OperationState state(location, "x.cast");
   state.addOperands(inputs);
   state.addTypes(types);
-  if (way == 2) {
+  if (choice == 2) {
     builder.createBlock(state.addRegion());
     builder.create(location, "x.inner", inputs);
     builder.restoreInsertionPoint(place);
   }
   Operation *cast = builder.create(state);
-  if (way == 0)
+  if (choice == 0)
     helper->erase();
-  if (way == 3) {
+  if (choice == 3) {
     builder.setInsertionPointToStart(cast->getBlock());
     builder.create(location, "x.elsewhere", {});
   }
@@ -61,7 +64,7 @@ static SmallVector<Value> makeCast(OpBuilder &builder, Location location, TypeRa
 }
 
 /// Fails if the value is in no block. Patterns may ask for the block of each value that they get.
-static void expectPlace(Value value) {
+static void expectBlock(Value value) {
   if (value.getParentBlock())
     return;
   std::fputs("a value is in no block\n", stderr);
@@ -120,18 +123,18 @@ RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts
   addConversion([=](Type type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
     Dice dice = getDice(type);
     constexpr size_t counts[] = {0, 1, 1, 1, 2, 2, 3};
-    size_t fate = dice.roll(14);
-    if (fate == 13)
+    size_t choice = dice.roll(14);
+    if (choice == 13)
       return failure();
-    if (fate >= 7)
+    if (choice >= 7)
       results.push_back(type);
     else
-      for (size_t i = 0; i < counts[fate]; ++i)
+      for (size_t i = 0; i < counts[choice]; ++i)
         results.push_back(makeRandomType(type.getContext(), dice));
     return success();
   });
   addConversion([=, this, &flow](Value value, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
-    expectPlace(value);
+    expectBlock(value);
     Operation *definition = value.getDefiningOp();
     Attribute number = definition ? definition->getAttr("value") : Attribute();
     Dice dice(seed + value.getType().getIntOrFloatBitWidth() +
@@ -145,16 +148,17 @@ RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts
       flow.addDropped(ValueNames().get(value));
     return std::nullopt;
   });
-  bool isPicky = Dice(seed).roll(4) == 0;
+  bool refusesSomeCasts = Dice(seed).roll(4) == 0;
   addSourceMaterialization([=](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
-    size_t way = getDice(type).roll(isPicky ? 16 : 15);
-    return way == 15 ? Value() : makeCast(builder, location, type, inputs, way, leavesCasts)[0];
+    size_t choice = getDice(type).roll(refusesSomeCasts ? 16 : 15);
+    return choice == 15 ? Value() : makeCast(builder, location, type, inputs, choice, leavesCasts)[0];
   });
-  addTargetMaterialization([=](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location,
-                               Type originalType) {
-    size_t way = getDice(originalType).roll(isPicky ? 12 : 11);
-    return way == 11 ? SmallVector<Value>() : makeCast(builder, location, types, inputs, way, leavesCasts);
-  });
+  addTargetMaterialization(
+      [=](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type originalType) {
+        size_t choice = getDice(originalType).roll(refusesSomeCasts ? 12 : 11);
+        return choice == 11 ? SmallVector<Value>()
+                            : makeCast(builder, location, types, inputs, choice, leavesCasts);
+      });
 }
 
 // Patterns.
@@ -203,12 +207,12 @@ public:
     // Checks that each operand is in a block, also the operands of the neighbouring operations.
     for (ValueRange range : operands)
       for (Value value : range)
-        expectPlace(value);
+        expectBlock(value);
     for (Operation *other : {op->getPrevNode(), op, op->getNextNode()})
       if (other)
         other->walk([](Operation *nested) {
           for (Value operand : nested->getOperands())
-            expectPlace(operand);
+            expectBlock(operand);
         });
     if (flow.isOrderly && !flow.hasRaisedUser)
       expectOrder(op);
@@ -230,21 +234,23 @@ public:
     return result;
   }
 
-  /// Creates the same operation with other result types, which may have to be converted again.
+  /// Replaces the operation by one with other result types, and often with another name. The new operation
+  /// may have to be converted again.
   LogicalResult rebuild(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     std::string name = op->getName().getStringRef().str();
     size_t choice = getDice(op).roll(16);
     if (choice < 3 && op->getNextNode())
       return rebuildAs("r.fold", op, operands, rewriter);
-    return rebuildAs(choice < 12 ? getSuccessorName(name) : name, op, operands, rewriter);
+    return rebuildAs(choice < 12 ? getNextName(name) : name, op, operands, rewriter);
   }
 
-  /// Replaces the operation by one with the same name, up to five times in a row.
+  /// Replaces the operation by one with the same name, up to four times in a row, and then by one with the
+  /// next name.
   LogicalResult repeat(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     auto rounds = op->getAttrOfType<IntegerAttr>("rounds");
     int64_t left = rounds ? rounds.getInt() : static_cast<int64_t>(getDice(op).roll(5));
     std::string name = op->getName().getStringRef().str();
-    return rebuildAs(left > 0 ? name : getSuccessorName(name), op, operands, rewriter, left - 1);
+    return rebuildAs(left > 0 ? name : getNextName(name), op, operands, rewriter, left - 1);
   }
 
   LogicalResult rebuildAs(dosk::StringRef rebuiltName, Operation *op, Operands operands,
@@ -254,7 +260,7 @@ public:
       return failure();
     OperationState state(op->getLoc(), rebuiltName);
     state.addSuccessors(op->getSuccessors());
-    SmallVector<Attribute, 4> names, counts;
+    SmallVector<Attribute, 4> names;
     SmallVector<size_t, 4> resultCounts;
     for (ValueRange range : operands)
       state.addOperands(range);
@@ -273,14 +279,14 @@ public:
       state.addTypes(types);
       resultCounts.push_back(types.size());
     }
-    size_t place = dice.roll(32);
-    if (place < 8) {
+    size_t choice = dice.roll(32);
+    if (choice < 8) {
       // Inserts directly after the last operand, if that is defined directly before the operation.
       Operation *previous = op->getPrevNode();
       if (previous && !operands.empty() && !operands.back().empty() &&
           operands.back().back().getDefiningOp() == previous)
         rewriter.setInsertionPointAfterValue(operands.back().back());
-    } else if (place == 8 && !flow.isOrderly) {
+    } else if (choice == 8 && !flow.isOrderly) {
       // Inserts the new operation at the end of the block, where it may come after its users.
       rewriter.setInsertionPoint(op->getBlock()->getTerminator());
     }
@@ -317,7 +323,7 @@ public:
     return success();
   }
 
-  /// Sets the converted operands in place.
+  /// Gives the operation its converted operands, without replacing it.
   LogicalResult update(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     SmallVector<Value, 4> values;
     for (ValueRange range : operands)
@@ -334,7 +340,7 @@ public:
   }
 
   /// Creates a copy of an operand, and replaces all later uses of the operand by the copy.
-  LogicalResult putBehind(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+  LogicalResult copyOperand(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     if (op->getNumOperands() == 0 || operands[0].empty())
       return failure();
     Value operand = op->getOperand(0);
@@ -346,14 +352,15 @@ public:
     return markDone(op, rewriter);
   }
 
-  /// Moves another user of the first operand directly behind the operation that defines the converted
-  /// operand.
+  /// Looks for another operation that uses the first operand of `op`. Moves it up, directly after the
+  /// operation that defines the converted operand.
   LogicalResult raiseUser(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Operation *producer = findProducer(op, operands);
     if (!producer || operands[0].size() != 1)
       return failure();
     Value operand = op->getOperand(0);
-    // Between both, there may only be pending casts: the user must not move before a cast that stays.
+    // From the operand back to `producer`, all definitions must be pending casts. Otherwise, the user would
+    // move in front of a cast that stays.
     for (Value value = operand; value.getDefiningOp() != producer;) {
       Operation *cast = value.getDefiningOp();
       if (!cast || !isa<UnrealizedConversionCastOp>(cast) || cast->hasAttr("keep") ||
@@ -386,7 +393,8 @@ public:
         types.push_back(makeRandomType(op->getContext(), dice));
       Operation *copy = rewriter.create(op->getLoc(), "x.pass", ValueRange(values), TypeRange(types));
       copies.push_back(copy);
-      // Only a single value can be replaced. If there are two, replaces the original operand again.
+      // `replaceUsesWithIf` replaces one value at a time. If the previous round has made two, this round
+      // replaces the original operand again.
       Value replaced = values.size() == 1 ? values[0] : operand;
       rewriter.replaceUsesWithIf(replaced, ValueRange(copy->getResults()), [&](OpOperand &use) {
         return std::find(copies.begin(), copies.end(), use.getOwner()) == copies.end() &&
@@ -398,7 +406,7 @@ public:
   }
 
   /// Replaces the operation that defines an operand by a copy, for all its users.
-  LogicalResult renewProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+  LogicalResult copyProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Operation *producer = findProducer(op, operands);
     if (!producer)
       return failure();
@@ -416,7 +424,8 @@ public:
   }
 
   /// If the operand has no other user, replaces the operation that defines it by a copy directly before `op`.
-  LogicalResult takeProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+  LogicalResult copyProducerToUser(Operation *op, Operands operands,
+                                   ConversionPatternRewriter &rewriter) const {
     Operation *producer = findProducer(op, operands);
     if (!producer || producer->getNumResults() != 1 || !producer->getResult(0).hasOneUse() ||
         op->getNumOperands() != 1 || operands[0].size() != 1)
@@ -534,8 +543,8 @@ public:
         if (name.find(':') == name.npos && replacement.find(':') == replacement.npos)
           flow.addReplacement(name, replacement);
         else
-          // If the argument or the value is only a part of another value, its users get names that can't be
-          // predicted.
+          // If a value was split into several, the name of each part contains ":". `flow` can't predict what
+          // the users of such a part read later, so it doesn't check them.
           flow.addDropped(name);
         conversion.remapInput(argument.getArgNumber(), value);
         continue;
@@ -592,19 +601,20 @@ public:
         (dice.roll(2) && failed(rewriter.legalize(&body))))
       return failure();
     std::map<std::string, Value> captured;
-    bool isClear = true;
+    bool areNamesDistinct = true;
     ValueNames names;
     body.walk([&](Operation *nested) {
       for (Value operand : nested->getOperands())
         if (!body.isAncestor(operand.getParentRegion()))
-          isClear &= captured.insert({names.get(operand), operand}).first->second == operand;
+          areNamesDistinct &= captured.insert({names.get(operand), operand}).first->second == operand;
     });
-    // Fails if a captured value would get the same name as another argument, or as a part of one.
+    // `flow` tells values apart by their names. So this fails if a value from outside is a part of another
+    // value, has no name of its own, or has the name of an argument.
     for (auto &[name, value] : captured)
-      isClear &= name.find_first_of(":,") == name.npos && name != "nothing";
+      areNamesDistinct &= name.find_first_of(":,") == name.npos && name != "nothing";
     for (BlockArgument argument : body.getArguments())
-      isClear &= captured.count(dosk::StringRef(names.get(argument)).split(':').first.str()) == 0;
-    if (!isClear)
+      areNamesDistinct &= captured.count(dosk::StringRef(names.get(argument)).split(':').first.str()) == 0;
+    if (!areNamesDistinct)
       return failure();
     OperationState state(op->getLoc(), flow.isOrderly ? "r.scope" : "x.hold");
     SmallVector<Value, 4> values;
@@ -679,8 +689,8 @@ public:
     for (Operation &nested : body.front())
       if (&nested != end)
         rewriter.clone(nested, mapping);
-    // If the copied operations have regions, always erases the scope. Otherwise, there could be copies of
-    // copies without limit.
+    // If a copied operation has regions, the scope must be erased. If it stayed, its copies could be copied
+    // again without end.
     bool isFlat = true;
     for (Operation &nested : body.front())
       isFlat &= nested.getNumRegions() == 0;
@@ -862,7 +872,7 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"x.old", &P::rebuild},
       {"x.old", &P::rebuild},
       {"x.old", &P::update},
-      {"x.old", &P::putBehind},
+      {"x.old", &P::copyOperand},
       {"x.old", &P::sinkProducer},
       {"x.old", &P::hoist},
       {"x.old", &P::outline},
@@ -891,8 +901,8 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"r.graph", &P::convertRegion},
       {"r.graph", &P::clone},
       {"r.graph", &P::convertNested},
-      {"x.old", &P::renewProducer},
-      {"x.old", &P::takeProducer},
+      {"x.old", &P::copyProducer},
+      {"x.old", &P::copyProducerToUser},
       {"r.scope", &P::moveOut},
       {"x.hold", &P::convertRegion},
       {"x.hold", &P::changeSignature},
@@ -909,9 +919,9 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"r.fold", &P::rebuild},
       {"r.fold", &P::update},
       {"r.fold", &P::repeat},
-      {"r.fold", &P::putBehind},
-      {"r.fold", &P::renewProducer},
-      {"r.fold", &P::takeProducer},
+      {"r.fold", &P::copyOperand},
+      {"r.fold", &P::copyProducer},
+      {"r.fold", &P::copyProducerToUser},
       {"r.fold", &P::fold},
       {"r.constant", &P::rebuild},
       {"r.constant", &P::update},
@@ -924,7 +934,7 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
     size_t converter = dice.roll(converters.size() + 1);
     if (dice.roll(6) == 0)
       continue;
-    std::string root = isSecond ? getSuccessorName(choice.root) : choice.root;
+    std::string root = isSecond ? getNextName(choice.root) : choice.root;
     if (converter == converters.size())
       patterns.add(std::make_unique<P>(root, benefit, choice.action, seed, flow, context));
     else

@@ -19,7 +19,7 @@ public:
 
 /// Returns the name of the operations that patterns create from operations with the given name. Most names
 /// stay the same.
-std::string getSuccessorName(const std::string &name);
+std::string getNextName(const std::string &name);
 
 /// Adds patterns that do all kinds of allowed changes to a random program. They tell `flow` which values they
 /// drop or replace by others. In a second conversion, the patterns match the operations that the first one

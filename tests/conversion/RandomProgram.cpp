@@ -39,8 +39,8 @@ struct ConstantOp : HolderOp<ConstantOp, OpTrait::ConstantLike> {
   }
 };
 
-/// Folds in place, or to constants, to its operands and to operands of other folding operations. The
-/// attribute "id" determines how.
+/// An operation that can be folded. Its attribute "id" determines how: it is changed, or its results are
+/// replaced by constants, by its operands, or by operands of an "r.fold" that defines an operand.
 struct FoldOp : HolderOp<FoldOp> {
   using HolderOp::HolderOp;
   struct FoldAdaptor {
@@ -71,8 +71,8 @@ struct FoldOp : HolderOp<FoldOp> {
         results.push_back(dice.choose(fitting));
         replacement = names.get(results.back().getValue());
       }
-      // A conversion may replace a value by several. Their names contain ":" or ",", and can't be predicted
-      // after a fold. So `flow` then doesn't check the users of the result.
+      // If a value was split into several, the names of the parts contain ":" or ",". `flow` can't predict
+      // such names after a fold, so it doesn't check the users of this result.
       if ((name + replacement).find_first_of(":,") == name.npos)
         flow.addReplacement(name, replacement);
       else
@@ -137,7 +137,7 @@ public:
     for (Operation *op : operations) {
       dosk::SmallVector<Value, 4> operands;
       std::vector<Value> visible = findVisible(op, {});
-      size_t count = wantedOperands[op];
+      size_t count = operandCounts[op];
       while (!visible.empty() && operands.size() < count)
         operands.push_back(dice.choose(visible));
       op->setOperands(ValueRange(operands));
@@ -148,7 +148,7 @@ public:
           operand.set(dice.choose(visible));
     for (Operation *op : operations)
       if (!isOrderly && op->getName().getStringRef() == "r.scope" && dice.roll(4) == 0)
-        hideScope(op);
+        replaceByUnknownOperation(op);
     return module;
   }
 
@@ -176,12 +176,12 @@ private:
       op->setAttr("done", builder.getUnitAttr());
     values.insert(values.end(), op->getResults().begin(), op->getResults().end());
     operations.push_back(op);
-    wantedOperands[op] = operandCount;
+    operandCounts[op] = operandCount;
     return op;
   }
 
   /// Replaces a scope by an unknown operation, in which uses may precede definitions.
-  void hideScope(Operation *scope) {
+  void replaceByUnknownOperation(Operation *scope) {
     OperationState state(scope->getLoc(), "x.hold");
     state.addRegion()->takeBody(scope->getRegion(0));
     state.addAttributes(scope->getAttrs());
@@ -197,7 +197,8 @@ private:
     }
   }
 
-  /// Ends a block with a "cf.br". Its operands must fit the successor's arguments, also once converted.
+  /// Ends a block with a "cf.br". Its operands must have the types of the successor's arguments, before and
+  /// after a conversion.
   void addBranch(Block *successor) {
     dosk::SmallVector<Value, 4> operands;
     for (Type type : successor->getArgumentTypes())
@@ -271,7 +272,7 @@ private:
   std::vector<Value> values;
   std::vector<Operation *> operations;
   std::vector<Operation *> branches;
-  std::unordered_map<Operation *, size_t> wantedOperands;
+  std::unordered_map<Operation *, size_t> operandCounts;
   int64_t nextId = 0;
 };
 

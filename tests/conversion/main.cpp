@@ -130,7 +130,7 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   auto isDone = [](Operation *op) { return op->hasAttr("done"); };
   for (const char *name : {"x.old", "x.copy", "x.br", "x.hold", "r.scope", "r.call", "r.fold", "r.constant"})
     if (dice.roll(3))
-      target.addDynamicallyLegalOp(isSecond ? getSuccessorName(name) : name, isDone);
+      target.addDynamicallyLegalOp(isSecond ? getNextName(name) : name, isDone);
   target.setOpAction("x.illegal", ConversionTarget::LegalizationAction::Illegal);
   Witness witness(module, /*mayHearOfCasts=*/isSecond || leavesCasts);
   ConversionConfig config;
@@ -234,11 +234,11 @@ int main(int argumentCount, char **arguments) {
   }
 
   uint64_t tried;
-  std::vector<Death> deaths = superviseInputs(
+  std::vector<Failure> failures = superviseInputs(
       limits, [](uint64_t number) { convertProgram(number, /*isVerbose=*/false); }, tried);
-  for (const Death &death : deaths)
-    std::printf("Program %lld: %s\n%s\n", death.input ? static_cast<long long>(*death.input) : -1,
-                death.reason.c_str(), death.words.c_str());
-  std::printf("%llu programs, %zu failed\n", static_cast<unsigned long long>(tried), deaths.size());
-  return deaths.empty() ? 0 : 1;
+  for (const Failure &failure : failures)
+    std::printf("Program %lld: %s\n%s\n", failure.input ? static_cast<long long>(*failure.input) : -1,
+                failure.reason.c_str(), failure.errorOutput.c_str());
+  std::printf("%llu programs, %zu failed\n", static_cast<unsigned long long>(tried), failures.size());
+  return failures.empty() ? 0 : 1;
 }

@@ -323,7 +323,7 @@ int main(int count, char **arguments) {
     return tryClasses(trials, arguments[1]);
   uint64_t tried = 0;
   Supervision limits = {.inputCount = Trials::getCount()};
-  std::vector<Death> deaths = superviseInputs(
+  std::vector<Failure> failures = superviseInputs(
       limits,
       [&](uint64_t number) {
         if (trials.run(number) == 0 && !isMeantToLose(Trials::getName(number), Loss::Parts))
@@ -332,17 +332,17 @@ int main(int count, char **arguments) {
       tried);
   std::string missed;
   size_t faults = 0;
-  for (const Death &death : deaths) {
-    if (death.reason == "exit status " + std::to_string(hasNoInstance)) {
-      missed += " " + Trials::getFullName(*death.input);
+  for (const Failure &failure : failures) {
+    if (failure.reason == "exit status " + std::to_string(hasNoInstance)) {
+      missed += " " + Trials::getFullName(*failure.input);
       continue;
     }
     ++faults;
     // With exit status 1, the process has already printed where and why it failed.
-    if (death.reason != "exit status 1")
-      std::printf("%s: %s\n", death.input ? trials.beginError(*death.input).c_str() : "at the end",
-                  death.reason.c_str());
-    std::printf("%s\n", death.words.c_str());
+    if (failure.reason != "exit status 1")
+      std::printf("%s: %s\n", failure.input ? trials.beginError(*failure.input).c_str() : "at the end",
+                  failure.reason.c_str());
+    std::printf("%s\n", failure.errorOutput.c_str());
   }
   std::printf("Not tested, because no random instance was valid:%s\n%lu classes, %zu faults\n",
               missed.c_str(), tried, faults);

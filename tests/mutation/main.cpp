@@ -308,21 +308,21 @@ std::string takeLines(const std::string &text, size_t count) {
   return text.substr(0, end);
 }
 
-int report(const std::vector<Death> &deaths, const Campaign &campaign) {
-  for (const Death &death : deaths) {
-    if (death.input) {
-      const Seed seed = campaign.makeInput(*death.input);
-      std::printf("Input %llu", static_cast<unsigned long long>(*death.input));
+int report(const std::vector<Failure> &failures, const Campaign &campaign) {
+  for (const Failure &failure : failures) {
+    if (failure.input) {
+      const Seed seed = campaign.makeInput(*failure.input);
+      std::printf("Input %llu", static_cast<unsigned long long>(*failure.input));
       for (const std::string &option : seed.options)
         std::printf(" %s", option.c_str());
-      std::printf(": %s\n", death.reason.c_str());
+      std::printf(": %s\n", failure.reason.c_str());
       show(seed.text);
     } else {
-      std::printf("After the last input: %s\n", death.reason.c_str());
+      std::printf("After the last input: %s\n", failure.reason.c_str());
     }
-    std::printf("\n%s\n", takeLines(death.words, 15).c_str());
+    std::printf("\n%s\n", takeLines(failure.errorOutput, 15).c_str());
   }
-  return deaths.empty() ? 0 : 1;
+  return failures.empty() ? 0 : 1;
 }
 
 }  // namespace
@@ -351,9 +351,9 @@ int main(int argumentCount, char **arguments) {
   }
 
   uint64_t tried;
-  std::vector<Death> deaths = superviseInputs(
+  std::vector<Failure> failures = superviseInputs(
       limits, [&](uint64_t number) { campaign.tryInput(number); }, tried);
-  int status = report(deaths, campaign);
-  std::printf("%llu damaged inputs, %zu failed\n", static_cast<unsigned long long>(tried), deaths.size());
+  int status = report(failures, campaign);
+  std::printf("%llu damaged inputs, %zu failed\n", static_cast<unsigned long long>(tried), failures.size());
   return status;
 }

@@ -34,7 +34,7 @@ struct Worker {
   uint64_t index;
   /// Whether all inputs are done. The process then only looks for memory leaks.
   bool isDone;
-  FILE *words;
+  FILE *errorOutput;
 };
 
 class Supervisor {
@@ -42,32 +42,32 @@ public:
   Supervisor(const Supervision &limits, const std::function<void(uint64_t)> &tryInput)
       : limits(limits), tryInput(tryInput) {}
 
-  std::vector<Death> run(uint64_t &tried) {
+  std::vector<Failure> run(uint64_t &tried) {
     void *shared =
         mmap(nullptr, step * sizeof(Worker), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     std::span<Worker> workers(static_cast<Worker *>(shared), step);
     for (size_t number = 0; number < step; ++number) {
       workers[number].index = number;
-      workers[number].words = std::tmpfile();
+      workers[number].errorOutput = std::tmpfile();
       start(workers[number]);
     }
     int status;
     for (pid_t process; (process = wait(&status)) > 0;)
       for (Worker &worker : workers)
         if (worker.process == process && status != 0)
-          bury(worker, status);
+          handleFailure(worker, status);
     tried = 0;
     for (Worker &worker : workers) {
       tried += worker.index / step;
-      std::fclose(worker.words);
+      std::fclose(worker.errorOutput);
     }
     munmap(shared, step * sizeof(Worker));
-    return std::move(deaths);
+    return std::move(failures);
   }
 
 private:
   void start(Worker &worker) {
-    if (worker.index >= limits.inputCount || getSeconds() > deadline || deaths.size() >= mostDeaths)
+    if (worker.index >= limits.inputCount || getSeconds() > deadline || failures.size() >= mostFailures)
       return;
     pid_t process = fork();
     if (process == 0)
@@ -76,7 +76,7 @@ private:
   }
 
   [[noreturn]] void work(Worker &worker) {
-    dup2(fileno(worker.words), STDERR_FILENO);
+    dup2(fileno(worker.errorOutput), STDERR_FILENO);
     for (; worker.index < limits.inputCount && getSeconds() < deadline; worker.index += step) {
       // Deletes the messages of earlier inputs.
       (void)!ftruncate(STDERR_FILENO, 0);
@@ -91,7 +91,7 @@ private:
     exit(0);
   }
 
-  void bury(Worker &worker, int status) {
+  void handleFailure(Worker &worker, int status) {
     std::string reason = WIFEXITED(status) ? "exit status " + std::to_string(WEXITSTATUS(status))
                          : WTERMSIG(status) == SIGPROF
                              ? "still at it after " + std::to_string(mostSecondsPerInput) + " seconds"
@@ -99,31 +99,31 @@ private:
     std::optional<uint64_t> input;
     if (!worker.isDone)
       input = limits.firstInput + worker.index;
-    deaths.push_back({input, reason, takeWords(worker)});
+    failures.push_back({input, reason, takeErrorOutput(worker)});
     if (worker.isDone)
       return;
     worker.index += step;
     start(worker);
   }
 
-  static std::string takeWords(Worker &worker) {
-    std::string words;
+  static std::string takeErrorOutput(Worker &worker) {
+    std::string errorOutput;
     char buffer[4096];
-    std::rewind(worker.words);
-    while (size_t count = std::fread(buffer, 1, sizeof buffer, worker.words))
-      words.append(buffer, count);
-    std::rewind(worker.words);
-    (void)!ftruncate(fileno(worker.words), 0);
-    return words;
+    std::rewind(worker.errorOutput);
+    while (size_t count = std::fread(buffer, 1, sizeof buffer, worker.errorOutput))
+      errorOutput.append(buffer, count);
+    std::rewind(worker.errorOutput);
+    (void)!ftruncate(fileno(worker.errorOutput), 0);
+    return errorOutput;
   }
 
   static constexpr int mostSecondsPerInput = 10;
-  static constexpr size_t mostDeaths = 100;
+  static constexpr size_t mostFailures = 100;
   const Supervision &limits;
   const std::function<void(uint64_t)> &tryInput;
   const uint64_t step = countCores();
   const double deadline = getSeconds() + static_cast<double>(limits.mostSeconds);
-  std::vector<Death> deaths;
+  std::vector<Failure> failures;
 };
 
 }  // namespace
@@ -140,8 +140,8 @@ void readNumbers(int argumentCount, char **arguments, const std::map<dosk::Strin
   }
 }
 
-std::vector<Death> superviseInputs(const Supervision &limits, const std::function<void(uint64_t)> &tryInput,
-                                   uint64_t &tried) {
+std::vector<Failure> superviseInputs(const Supervision &limits, const std::function<void(uint64_t)> &tryInput,
+                                     uint64_t &tried) {
   return Supervisor(limits, tryInput).run(tried);
 }
 

@@ -12,13 +12,13 @@
 namespace pyxo::tests {
 
 /// Describes how a process failed.
-struct Death {
+struct Failure {
   /// The input that failed. Unset if the process failed after its last input, because of memory leaks.
   std::optional<uint64_t> input;
   /// For example "signal 11", "exit status 1" or "still at it after 10 seconds".
   std::string reason;
   /// The text that the process wrote to standard error.
-  std::string words;
+  std::string errorOutput;
 };
 
 struct Supervision {
@@ -35,7 +35,7 @@ void readNumbers(int argumentCount, char **arguments, const std::map<dosk::Strin
 
 /// Calls `tryInput` with the number of each input, in one process for each core. After a crash, a new process
 /// continues with the next input. Returns the failures, and sets `tried` to the number of tested inputs.
-std::vector<Death> superviseInputs(const Supervision &limits, const std::function<void(uint64_t)> &tryInput,
-                                   uint64_t &tried);
+std::vector<Failure> superviseInputs(const Supervision &limits, const std::function<void(uint64_t)> &tryInput,
+                                     uint64_t &tried);
 
 }  // namespace pyxo::tests

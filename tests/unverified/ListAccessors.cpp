@@ -93,17 +93,17 @@ public:
 
   std::string writeAccessors() {
     SourceWriter out;
-    startSource("tests/unverified/Questions.h", out);
+    startSource("tests/unverified/Calls.h", out);
     for (const std::string &operation : operations)
       writeAccessors(operation, out);
-    out.line("const std::vector<Question> accessorQuestions = {");
+    out.line("const std::vector<Call> accessorCalls = {");
     for (const std::string &operation : operations)
       out.line("  {\"accessors\", &callAccessors<$0>, $0::getOperationName()},", operation);
     out.line("};");
-    out.line("const std::vector<Question> interfaceQuestions = {");
+    out.line("const std::vector<Call> interfaceCalls = {");
     for (const auto &[interface, methods] : interfaces)
       for (const std::string &method : methods)
-        out.line("  ask<$0, &$0::Concept::$1>(\"$0::$1\"),", interface, method);
+        out.line("  makeCall<$0, &$0::Concept::$1>(\"$0::$1\"),", interface, method);
     out.line("};");
     out.inNamespace("");
     return out.str();
@@ -152,11 +152,11 @@ private:
     ofAdaptors.insert(ofAdaptors.end(), ofOperands.begin(), ofOperands.end());
     out.line("template <>\nstruct Accessors<$0> {", operation);
     for (const auto &[function, names] :
-         {std::pair("call([[maybe_unused]] auto it)", &accessors[operation]),
-          std::pair("callAdaptor([[maybe_unused]] const auto &it)", &ofAdaptors)}) {
+         {std::pair("call([[maybe_unused]] auto handle)", &accessors[operation]),
+          std::pair("callAdaptor([[maybe_unused]] const auto &handle)", &ofAdaptors)}) {
       out.line("  static void $0 {", function);
       for (const std::string &accessor : *names)
-        out.line("    look(it.$0());", accessor);
+        out.line("    readAll(handle.$0());", accessor);
       out.line("  }");
     }
     out.line("};");

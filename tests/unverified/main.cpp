@@ -15,7 +15,7 @@
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
 #include "tests/random-support/Supervisor.h"
-#include "tests/unverified/Questions.h"
+#include "tests/unverified/Calls.h"
 
 using namespace pyxo;
 using namespace pyxo::tests;
@@ -23,7 +23,7 @@ using namespace pyxo::tests;
 namespace {
 
 struct Shape {
-  const char *words;
+  const char *description;
   /// Adds operands, results, regions and successors. `block` will contain the operation.
   void (*fill)(OperationState &state, Block *block);
   /// Creates the attribute to which all inherent attributes are set. If this pointer is null, they stay
@@ -96,7 +96,7 @@ void runPass(const char *name, Operation *root) {
   (void)passes.run(root);
 }
 
-const std::vector<Question> hooks = {
+const std::vector<Call> otherCalls = {
     {"fold",
      [](Operation *op) {
        std::vector<Attribute> constants(op->getNumOperands());
@@ -114,34 +114,34 @@ const std::vector<Question> hooks = {
        dosk::raw_buffer_ostream stream;
        (void)writeBytecode(op, stream);
      }},
-    {"attributes", [](Operation *op) { look(op->getAttrs()); }},
+    {"attributes", [](Operation *op) { readAll(op->getAttrs()); }},
     {"clone", [](Operation *op) { op->clone()->destroy(); }},
     {"patterns", [](Operation *op) { runPass("test-greedy-patterns", op->getBlock()->getParentOp()); }},
     {"canonicalization", [](Operation *op) { runPass("canonicalize", op->getBlock()->getParentOp()); }},
 };
 
-/// One call: creates an operation with the parts that `shape` adds, and calls the function in `question`.
+/// One call: creates an operation with the parts that `shape` adds, and runs `call` on it.
 struct Trial {
   OperationName name;
   const Shape *shape;
-  const Question *question;
+  const Call *call;
 
   std::string describe() const {
-    return name.getStringRef().str() + " with " + shape->words + ", asked for " + question->words;
+    return name.getStringRef().str() + " with " + shape->description + ", calling " + call->text;
   }
 };
 
-class Interview {
+class Trials {
 public:
-  Interview() : context(host::makeContext()) {
+  Trials() : context(host::makeContext()) {
     host::registerPasses();
     for (OperationName name : context->getImpl().operationNames.getRegisteredNames())
       for (const Shape &shape : shapes)
-        for (const std::vector<Question> *questions : {&accessorQuestions, &interfaceQuestions, &hooks})
-          for (const Question &question : *questions)
-            if ((question.operationName.empty() || question.operationName == name.getStringRef()) &&
-                (!question.interface || name.getInterface(question.interface)))
-              trials.push_back({name, &shape, &question});
+        for (const std::vector<Call> *calls : {&accessorCalls, &interfaceCalls, &otherCalls})
+          for (const Call &call : *calls)
+            if ((call.operationName.empty() || call.operationName == name.getStringRef()) &&
+                (!call.interface || name.getInterface(call.interface)))
+              trials.push_back({name, &shape, &call});
   }
 
   void run(uint64_t number) {
@@ -160,10 +160,11 @@ public:
       for (StringAttr name : trial.name.getAttributeNames())
         op->setInherentAttr(name, trial.shape->makeAttribute(builder));
     }
-    trial.question->ask(op);
+    trial.call->run(op);
   }
 
-  const std::vector<Trial> &getTrials() const { return trials; }
+  size_t size() const { return trials.size(); }
+  std::string describe(uint64_t number) const { return trials[number].describe(); }
 
 private:
   std::unique_ptr<PYXOContext> context;
@@ -173,21 +174,21 @@ private:
 }  // namespace
 
 int main(int count, char **arguments) {
-  Interview interview;
+  Trials trials;
   if (count > 1) {
-    interview.run(std::stoul(arguments[1]));
+    trials.run(std::stoul(arguments[1]));
     return 0;
   }
   uint64_t tried = 0;
-  Supervision limits = {.inputCount = interview.getTrials().size()};
-  std::vector<Death> deaths = superviseInputs(
-      limits, [&](uint64_t number) { interview.run(number); }, tried);
-  for (const Death &death : deaths)
-    if (death.input)
-      std::printf("%lu: %s: %s\n%s", *death.input, interview.getTrials()[*death.input].describe().c_str(),
-                  death.reason.c_str(), death.words.c_str());
+  Supervision limits = {.inputCount = trials.size()};
+  std::vector<Failure> failures = superviseInputs(
+      limits, [&](uint64_t number) { trials.run(number); }, tried);
+  for (const Failure &failure : failures)
+    if (failure.input)
+      std::printf("%lu: %s: %s\n%s", *failure.input, trials.describe(*failure.input).c_str(),
+                  failure.reason.c_str(), failure.errorOutput.c_str());
     else
-      std::printf("at the end: %s\n%s", death.reason.c_str(), death.words.c_str());
-  std::printf("%lu questions, %zu faults\n", tried, deaths.size());
-  return deaths.empty() ? 0 : 1;
+      std::printf("at the end: %s\n%s", failure.reason.c_str(), failure.errorOutput.c_str());
+  std::printf("%lu calls, %zu failed\n", tried, failures.size());
+  return failures.empty() ? 0 : 1;
 }

@@ -14,7 +14,8 @@ MemRefDialect::MemRefDialect(PYXOContext *context)
   addInterfaces<UnrestrictedInlinerInterface>();
 }
 
-// Memory slot promotion: loads and stores can be removed if they access the whole slot with its type.
+// Loads and stores of a memory slot can be replaced by plain values if they access the whole slot, with its
+// type.
 
 using Uses = dosk::SmallPtrSetImpl<OpOperand *>;
 

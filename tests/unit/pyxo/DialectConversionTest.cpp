@@ -78,7 +78,6 @@ struct CastingConverter : TypeConverter {
   }
 };
 
-/// A conversion pattern that calls a function.
 struct FunctionConversion : ConversionPattern {
   using Function =
       std::function<LogicalResult(Operation *, dosk::ArrayRef<ValueRange>, ConversionPatternRewriter &)>;
@@ -275,7 +274,7 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
        }},
   };
   for (const Case &current : cases)
-    for (bool saysSo : {true, false}) {
+    for (bool failsItself : {true, false}) {
       SCOPED_TRACE(current.what);
       parse(text);
       std::string before = print();
@@ -286,7 +285,7 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
         current.change(conversion);
         rewriter.setInsertionPointToStart(&module->getRegion(0).front());
         rewriter.create(op->getLoc(), "x.illegal", {});
-        return success(!saysSo);
+        return success(!failsItself);
       });
       target.setOpAction("x.illegal", Action::Illegal);
       EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
@@ -913,7 +912,8 @@ TEST_F(DialectConversionTest, ReplacesConvertedValuesForAllUsers) {
     }
 }
 
-/// The inputs of a cast are created at the place of the cast, not at the place of its user.
+/// If an input of a cast needs a cast itself, the second cast is created beside the first, not beside the
+/// user.
 TEST_F(DialectConversionTest, CreatesInputsAtThePlaceOfTheCast) {
   CastingConverter converter;
   parse(R"(%a = "x.gone"() : () -> i32  %b = "x.root"(%a) : (i32) -> i1
@@ -933,14 +933,15 @@ TEST_F(DialectConversionTest, CreatesInputsAtThePlaceOfTheCast) {
   EXPECT_EQ(outline(), "cast made cast holder{user}");
 }
 
-/// A pending cast may have the same input several times, both directly and through other replacements.
+/// A value may be several inputs of one pending cast, some of them because it replaced other values. If the
+/// value is replaced, all these inputs must change.
 TEST_F(DialectConversionTest, ReplacesAllInputsOfAPendingCast) {
   SplittingConverter converter;
   parse(R"(%a = "x.value"() : () -> i32  "x.root"() : () -> ()  "x.user"(%a) : (i32) -> ())");
   patterns.add<FunctionConversion>(converter, &context, "x.value", [](Operation *op, auto, auto &rewriter) {
-    Value halves = rewriter.create(op->getLoc(), "x.half", {}, rewriter.getF32Type())->getResult(0);
+    Value half = rewriter.create(op->getLoc(), "x.half", {}, rewriter.getF32Type())->getResult(0);
     Operation *whole = rewriter.create(op->getLoc(), "x.whole", {}, rewriter.getI64Type());
-    const Value twice[] = {halves, halves}, all[] = {whole->getResult(0), halves};
+    const Value twice[] = {half, half}, all[] = {whole->getResult(0), half};
     rewriter.replaceOpWithMultiple(op, {ValueRange(all)});
     rewriter.replaceOpWithMultiple(whole, {ValueRange(twice)});
     return success();
@@ -1578,8 +1579,8 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
 
-  // Each value is replaced by two values from different blocks. Each value has a user in a block of its own.
-  // The first block uses the last value, and so on.
+  // Each result of "x.pair" is replaced by two values from different blocks. Each has a user in a block of
+  // its own. These blocks come in reverse order: the first one uses the last result.
   std::string pairs, users;
   for (unsigned i = 0; i < count; ++i) {
     std::string user = std::to_string(count - 1 - i);
@@ -1845,7 +1846,7 @@ TEST_F(DialectConversionTest, PlacesPendingCastsBeforeAllUsers) {
 }
 
 /// A pattern may move an operation before a pending cast that it uses. At the end, the operation gets a cast
-/// of its own. It needs two casts if the old value was replaced by a value that was itself converted.
+/// of its own. If the old value was replaced by the result of another cast, the operation gets two.
 TEST_F(DialectConversionTest, GivesMovedUsersTheirOwnCasts) {
   CastingConverter converter;
   for (auto [type, result] : {std::pair("f32", "func{new cast moved cast user end}"),

@@ -50,7 +50,7 @@ struct Widen : SmallOp<Widen, InferTypeOpInterface::Trait> {
 };
 
 /// Infers the range of its result only if the ranges of all operands are known.
-struct Strict : SmallOp<Strict, InferIntRangeInterface::Trait> {
+struct NeedsKnownRanges : SmallOp<NeedsKnownRanges, InferIntRangeInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.strict"; }
   void inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operands, SetIntRangeFn setRange) const {
@@ -58,8 +58,8 @@ struct Strict : SmallOp<Strict, InferIntRangeInterface::Trait> {
   }
 };
 
-/// Has the interface, but doesn't implement its method.
-struct Vague : SmallOp<Vague, InferIntRangeInterface::Trait> {
+/// Has `InferIntRangeInterface`, but implements none of its methods.
+struct WithoutRanges : SmallOp<WithoutRanges, InferIntRangeInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.vague"; }
 };
@@ -84,7 +84,7 @@ struct SizeModel {
   static uint64_t getSizeInBytes(Type, const DataLayout &) { return 12; }
 };
 
-using InterfaceTest = SmallDialectTest<Secret, Supplied, Widen, Strict, Vague, Plain>;
+using InterfaceTest = SmallDialectTest<Secret, Supplied, Widen, NeedsKnownRanges, WithoutRanges, Plain>;
 
 TEST_F(InterfaceTest, InterfaceDefaultsCallOverriddenMethods) {
   SymbolOpInterface symbol = builder.create<Secret>(location);
@@ -149,17 +149,17 @@ TEST_F(InterfaceTest, AttachingToAnUnknownClassEndsTheProcess) {
 
 TEST_F(InterfaceTest, InferredTypesAreComparedWithGivenTypes) {
   Operation *values = builder.create<Plain>(location, TypeRange{i32, i32, f32});
-  auto complain = [&](TypeRange results, ValueRange operands) {
+  auto getErrorFor = [&](TypeRange results, ValueRange operands) {
     Operation *op = builder.create<Widen>(location, results, operands);
     std::string complaint = getComplaint(op);
     op->destroy();
     return complaint;
   };
   ResultRange all = values->getResults();
-  EXPECT_EQ(complain(builder.getI64Type(), all.take_front(2)), "");
-  EXPECT_EQ(complain({i32, f32}, all.take_front(2)),
+  EXPECT_EQ(getErrorFor(builder.getI64Type(), all.take_front(2)), "");
+  EXPECT_EQ(getErrorFor({i32, f32}, all.take_front(2)),
             "'t.widen' op inferred type(s) i64 are incompatible with return type(s) of operation i32, f32");
-  EXPECT_EQ(complain(i32, all), "'t.widen' op failed to infer result type(s)");
+  EXPECT_EQ(getErrorFor(i32, all), "'t.widen' op failed to infer result type(s)");
 
   // Without a location, `refineReturnTypes` reports no error. It never changes the given types.
   errors.clear();
@@ -172,7 +172,7 @@ TEST_F(InterfaceTest, InferredTypesAreComparedWithGivenTypes) {
 }
 
 TEST_F(InterfaceTest, OptionalRangesUseTheMethodForKnownRanges) {
-  Operation *op = builder.create<Strict>(location, TypeRange(i32));
+  Operation *op = builder.create<NeedsKnownRanges>(location, TypeRange(i32));
   auto infer = [&](const IntegerValueRange &operand) {
     IntegerValueRange result;
     cast<InferIntRangeInterface>(op).inferResultRangesFromOptional(
@@ -187,14 +187,14 @@ TEST_F(InterfaceTest, OptionalRangesUseTheMethodForKnownRanges) {
 }
 
 TEST_F(InterfaceTest, ReportsAnOperationThatInfersNoRanges) {
-  OwnedOperation op(builder.create<Vague>(location, TypeRange(i32)));
+  OwnedOperation op(builder.create<WithoutRanges>(location, TypeRange(i32)));
   EXPECT_DEATH(inferIntegerRanges(op.get()), "'t.vague' implements no method of InferIntRangeInterface");
   EXPECT_DEATH(
       InferIntRangeInterface(op.get()).inferResultRanges({}, [](Value, const ConstantIntRanges &) {}),
       "'t.vague' implements no method of InferIntRangeInterface");
 }
 
-/// Implements an interface for its unregistered operations.
+/// Gives the unregistered operation "answering.named" the interface `OpAsmOpInterface`.
 struct AnsweringDialect : Dialect {
   explicit AnsweringDialect(PYXOContext *context)
       : Dialect(getDialectNamespace(), context, TypeID::get<AnsweringDialect>()) {

@@ -55,11 +55,11 @@ private:
 };
 
 /// Requests the alias NAME for each string "NAME!", and the alias "pair" for the type `tuple<i1, i1>`.
-class LabText : public OpAsmDialectInterface {
+class LabAliasesAndResources : public OpAsmDialectInterface {
 public:
   using Handle = DialectResourceBlobHandle<Dialect>;
 
-  explicit LabText(Dialect *dialect) : OpAsmDialectInterface(dialect), blobs(dialect) {}
+  explicit LabAliasesAndResources(Dialect *dialect) : OpAsmDialectInterface(dialect), blobs(dialect) {}
 
   AliasResult getAlias(Attribute attribute, dosk::raw_ostream &stream) const override {
     StringAttr text = dyn_cast<StringAttr>(attribute);
@@ -114,7 +114,7 @@ public:
   }
   LabDialect(PYXOContext *context, StringRef name, TypeID typeID) : Dialect(name, context, typeID) {
     allowUnregisteredOperations();
-    addInterfaces<LabText>();
+    addInterfaces<LabAliasesAndResources>();
   }
 
   void *getRegisteredInterfaceForOp(TypeID interfaceID, OperationName) override {
@@ -139,10 +139,10 @@ public:
         printer.printRegion(op->getRegion(0), /*entryArguments=*/false);
       };
     if (name == "resource")
-      return [text = getInterface<LabText>()](Operation *op, OpAsmPrinter &printer) {
+      return [text = getInterface<LabAliasesAndResources>()](Operation *op, OpAsmPrinter &printer) {
         auto *entry = text->blobs.getBlobManager().lookup(op->getAttrOfType<StringAttr>("key").getValue());
         printer << ' ';
-        printer.printResourceHandle(LabText::Handle(entry, text->getDialect()));
+        printer.printResourceHandle(LabAliasesAndResources::Handle(entry, text->getDialect()));
       };
     return {};
   }

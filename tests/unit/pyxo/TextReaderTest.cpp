@@ -9,8 +9,7 @@
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/Parser.h"
 
-// Tests how the text reader works together with the hooks of a dialect. Tests that only need text are in
-// tests/cases.
+// Tests how the text reader calls the functions of a dialect. Tests that only need text are in tests/cases.
 
 namespace pyxo {
 namespace {
@@ -26,9 +25,9 @@ public:
   Type getType() const { return getImpl()->get<0>(); }
 };
 
-// The parsers of custom forms. Each parser stores in attributes which parts it has read.
+// The `parse` functions of custom forms. Some store in attributes what they have read.
 
-/// Reads all optional parts that can end an operation.
+/// Reads operands, a number, a string, a successor, a region and a dictionary, which are all optional.
 dosk::ParseResult parseOptionalParts(OpAsmParser &parser, OperationState &state) {
   dosk::SmallVector<OpAsmParser::UnresolvedOperand> operands;
   IntegerAttr number;
@@ -125,7 +124,7 @@ dosk::ParseResult parseFields(OpAsmParser &parser, OperationState &state) {
   return dosk::success();
 }
 
-struct DemoInside : OpAsmOpInterface::Defaults {
+struct DemoAsDefaultDialect : OpAsmOpInterface::Defaults {
   static dosk::StringRef getDefaultDialect(Operation *) { return "demo"; }
 };
 
@@ -185,7 +184,7 @@ public:
   }
 
   void *getRegisteredInterfaceForOp(TypeID interfaceID, OperationName) override {
-    static OpAsmOpInterface::FallbackModel<DemoInside> model;
+    static OpAsmOpInterface::FallbackModel<DemoAsDefaultDialect> model;
     return interfaceID == OpAsmOpInterface::getInterfaceID() ? &model : nullptr;
   }
 
@@ -345,7 +344,7 @@ TEST_F(TextReaderTest, FieldsAreReadByTheirTypes) {
   EXPECT_EQ(errors, "integer value too large\n");
 }
 
-TEST_F(TextReaderTest, AttributesReceiveTheTypeBehindThem) {
+TEST_F(TextReaderTest, AttributesReceiveTheTypeAfterThem) {
   struct {
     const char *attribute;
     const char *type;
@@ -363,7 +362,7 @@ TEST_F(TextReaderTest, AttributesReceiveTheTypeBehindThem) {
   }
 }
 
-/// The parser reads ahead to find the type behind an attribute. In nested attributes, this cost must not
+/// The parser reads ahead to find the type after an attribute. In nested attributes, this cost must not
 /// multiply with each level.
 TEST_F(TextReaderTest, ReadingAheadStaysCheapInNestedAttributes) {
   DemoDialect *dialect = context.getLoadedDialect<DemoDialect>();

@@ -37,7 +37,8 @@ protected:
     value.print(stream);
     return text;
   }
-  /// Returns the printed attributes and types in `attribute`, in the order of the walk.
+  /// Returns the text of each attribute and type directly inside of `attribute`, in the order in which they
+  /// are visited.
   std::vector<std::string> walk(Attribute attribute) {
     std::vector<std::string> seen;
     auto note = [&](auto value) { seen.push_back(print(value)); };
@@ -87,7 +88,7 @@ TEST_F(AttributeTest, SubElementsComeInOrderAndAreReplacedInOrder) {
   Attribute three = TestSubElementsAccessAttr::get(&context, text("a"), text("b"), text("c"));
   EXPECT_EQ(three.replaceImmediateSubElements({text("x"), text("y"), text("z")}, {}),
             TestSubElementsAccessAttr::get(&context, text("x"), text("y"), text("z")));
-  // A missing sub-element stays missing, and uses none of the replacements.
+  // If the second part is missing, it stays missing, and the next replacement is for the third part.
   Attribute absent = TestSubElementsAccessAttr::get(&context, text("a"), Attribute(), text("c"));
   EXPECT_EQ(absent.replaceImmediateSubElements({text("x"), text("z")}, {}),
             TestSubElementsAccessAttr::get(&context, text("x"), Attribute(), text("z")));
@@ -210,8 +211,8 @@ TEST_F(AttributeTest, AliasesHaveTheSameNestingLimitAsText) {
   auto readLevels = [&](int count) {
     std::string text = "!a0 = !test.smpla\n";
     for (int i = 1; i <= count; ++i) {
-      // Writes each definition twice. The parser may reuse the result of the first, but the limit must still
-      // hold.
+      // Defines each type twice, as `!b` and as `!a`. The parser may reuse the first type, but must still
+      // count its levels.
       std::string value = " = (!a" + std::to_string(i - 1) + ") -> i32\n";
       text += "!b" + std::to_string(i) + value + "!a" + std::to_string(i) + value;
     }

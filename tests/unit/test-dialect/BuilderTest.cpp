@@ -13,7 +13,8 @@
 #include "test-dialect/ops/Patterns.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Tests builders whose arguments differ from the parts of the operation.
+// Tests `create` functions that take other arguments than the operands, attributes and result types of the
+// operation.
 
 using namespace pyxo;
 

@@ -108,7 +108,7 @@ TEST_F(BytecodeTest, OlderFilesMayHaveFewerGroupSizesButNotMore) {
 TEST_F(BytecodeTest, PropertiesOfAnotherOperationAreRefused) {
   struct Case {
     const char *text;
-    // The test replaces the name `written` in the file by `read`, which has the same length.
+    // `written` is the operation's name in the file. The test overwrites it by `read`, which is as long.
     const char *written, *read, *error;
   } cases[] = {
       {"%0 = test.format_types_match_attr 5 : i32", "format_types_match_attr", "format_cpmd_nested_attr",
@@ -142,20 +142,20 @@ TEST_F(BytecodeTest, InherentAttributesAreReadAsProperties) {
   // A context without the operation class writes inherent attributes among the discardable ones.
   PYXOContext other;
   other.allowUnregisteredDialects();
-  auto writeProgramFromAfar = [&](const std::string &text) {
+  auto writeProgramWithoutClasses = [&](const std::string &text) {
     OwnedOperation module = parseSourceText(&other, "source", text);
     dosk::raw_buffer_ostream stream;
     EXPECT_TRUE(module && succeeded(writeBytecode(module.get(), stream)));
     return std::string(stream.str());
   };
-  auto writeFromAfar = [&](const std::string &attributes) {
-    return writeProgramFromAfar("\"test.format_opt_attr_op_a\"() {" + attributes + "} : () -> ()");
+  auto writeWithoutClass = [&](const std::string &attributes) {
+    return writeProgramWithoutClasses("\"test.format_opt_attr_op_a\"() {" + attributes + "} : () -> ()");
   };
-  OwnedOperation module = read(writeFromAfar("opt_attr = 5 : i64, x"));
+  OwnedOperation module = read(writeWithoutClass("opt_attr = 5 : i64, x"));
   ASSERT_TRUE(module) << errors.front();
   EXPECT_EQ(find<FormatOptAttrAOp>(module).getOptAttr(), 5u);
   EXPECT_EQ(find<FormatOptAttrAOp>(module)->getDiscardableAttrs().size(), 1u);
-  EXPECT_FALSE(read(writeFromAfar("opt_attr = \"5\"")));
+  EXPECT_FALSE(read(writeWithoutClass("opt_attr = \"5\"")));
   ASSERT_EQ(errors.size(), 1u);
   EXPECT_EQ(
       errors.front(),
@@ -164,7 +164,7 @@ TEST_F(BytecodeTest, InherentAttributesAreReadAsProperties) {
   errors.clear();
 
   // As in text, the current name of an attribute takes precedence over its older name.
-  module = read(writeProgramFromAfar(R"(%0 = "x.operand"() : () -> i32
+  module = read(writeProgramWithoutClasses(R"(%0 = "x.operand"() : () -> i32
     "test.attr_sized_operands"(%0) {operandSegmentSizes = dense_array<i32, [0, 1, 0, 0]>,
                                     operand_segment_sizes = dense_array<i32, [1, 0, 0, 0]>} : (i32) -> ())"));
   ASSERT_TRUE(module) << errors.front();

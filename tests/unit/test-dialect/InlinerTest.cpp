@@ -153,17 +153,17 @@ TEST_F(InlinerTest, CallsThatAreTerminatorsAreNotInlined) {
 }
 
 /// Interprets functions. Records which operations run, in which order and with which operands.
-class Machine {
+class Interpreter {
 public:
   /// Calls a function with a different number for each argument, and returns the recorded events.
   static std::vector<size_t> run(Operation *function) {
-    Machine machine;
+    Interpreter interpreter;
     std::vector<size_t> arguments(cast<CallableOpInterface>(function).getArgumentTypes().size());
     for (size_t i = 0; i < arguments.size(); ++i)
       arguments[i] = i + 1;
-    std::vector<size_t> results = machine.call(function, arguments);
-    machine.events.insert(machine.events.end(), results.begin(), results.end());
-    return machine.events;
+    std::vector<size_t> results = interpreter.call(function, arguments);
+    interpreter.events.insert(interpreter.events.end(), results.begin(), results.end());
+    return interpreter.events;
   }
 
 private:
@@ -306,7 +306,7 @@ TEST_F(InlinerTest, InliningKeepsTheBehaviourOfFunctions) {
     ASSERT_TRUE(module && succeeded(verify(module.get())));
     auto runAll = [&] {
       std::vector<std::vector<size_t>> events;
-      module->walk([&](func::FuncOp function) { events.push_back(Machine::run(function)); });
+      module->walk([&](func::FuncOp function) { events.push_back(Interpreter::run(function)); });
       return events;
     };
     auto countCalls = [&] {

@@ -47,7 +47,8 @@ protected:
   CollectedErrors errors{context};
 };
 
-/// The registrars are exported, so a program may call them for a dialect that is already loaded.
+/// The functions that register the operation classes are exported, so a program may call them for a dialect
+/// that is already loaded.
 TEST_F(OperationModelTest, RegisteringClassesAgainChangesNothing) {
   auto getNames = [&] { return context.getImpl().operationNames.getRegisteredNames(); };
   std::vector<OperationName> before = getNames();

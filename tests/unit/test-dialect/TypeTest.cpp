@@ -64,7 +64,8 @@ TEST_F(TypeTest, ABodyIsSetOnce) {
 TEST_F(TypeTest, RecursiveTypesThatBecomeTooDeepAreRefusedWhenWritten) {
   auto writeChain = [&]<class RecursiveType>(RecursiveType, const std::string &prefix, size_t length) {
     auto outermost = RecursiveType::get(&context, prefix + "0");
-    // The tuple is created before the types inside get their bodies, so its depth doesn't include the bodies.
+    // The tuple is created before the recursive types in it get their bodies. So the depth that it stores
+    // doesn't include the bodies.
     Type holder = TupleType::get(&context, {Type(outermost)});
     RecursiveType type = outermost;
     for (size_t i = 1; i < length; ++i) {

@@ -22,41 +22,42 @@
 
 namespace pyxo::tests {
 
-struct Question {
-  std::string words;
-  void (*ask)(Operation *op);
-  /// The operation whose accessor is called. Empty if every operation has the accessor.
+struct Call {
+  std::string text;
+  void (*run)(Operation *op);
+  /// The name of the operations that have the accessor. Empty if all have it.
   dosk::StringRef operationName = {};
   /// The interface whose method is called. Null if an accessor is called.
   TypeID interface = {};
 };
-extern const std::vector<Question> accessorQuestions;
-extern const std::vector<Question> interfaceQuestions;
+extern const std::vector<Call> accessorCalls;
+extern const std::vector<Call> interfaceCalls;
 
-/// Reads everything that a returned object contains.
+/// Reads everything that a returned object contains. If it is a group of operands that can be edited, also
+/// adds an operand and clears the group.
 template <class T>
-void look(const T &answer) {
-  if constexpr (requires { failed(answer); }) {
-    if (failed(answer))
+void readAll(const T &result) {
+  if constexpr (requires { failed(result); }) {
+    if (failed(result))
       return;
-  } else if constexpr (requires { static_cast<bool>(answer); }) {
-    if (!static_cast<bool>(answer))
+  } else if constexpr (requires { static_cast<bool>(result); }) {
+    if (!static_cast<bool>(result))
       return;
   }
   if constexpr (std::is_same_v<T, MutableOperandRange>) {
-    T range = answer;
-    look(range.getAsOperandRange());
+    T range = result;
+    readAll(range.getAsOperandRange());
     range.append(range.getOwner()->getBlock()->getArgument(0));
     range.clear();
   } else if constexpr (std::is_base_of_v<Value, T>) {
-    (void)answer.getType();
+    (void)result.getType();
   } else if constexpr (std::is_same_v<T, Block> || std::is_same_v<T, Operation>) {
-    (void)answer.getParentOp();
-  } else if constexpr (requires { answer.begin() != answer.end(); }) {
-    for (const auto &element : answer)
-      look(element);
-  } else if constexpr (requires { *answer; }) {
-    look(*answer);
+    (void)result.getParentOp();
+  } else if constexpr (requires { result.begin() != result.end(); }) {
+    for (const auto &element : result)
+      readAll(element);
+  } else if constexpr (requires { *result; }) {
+    readAll(*result);
   }
 }
 
@@ -67,8 +68,9 @@ public:
   explicit Arguments(Operation *op) : op(op), rewriter(op->getContext()) { rewriter.setInsertionPoint(op); }
 
   /// False if an argument of type `T` must be a part of the operation, and the operation has no such part.
+  /// Must be called for all parameters of a method before `get`.
   template <class T>
-  bool has() {
+  bool canProvide() {
     using Plain = std::remove_cvref_t<T>;
     isAboutSlot |= std::is_base_of_v<MemorySlot, Plain>;
     if constexpr (std::is_same_v<Plain, OpOperand> || std::is_same_v<Plain, OpOperand *>)
@@ -139,7 +141,7 @@ private:
     return keep(slot);
   }
 
-  /// If the elements describe operands, returns one for each operand. Otherwise, returns an empty array.
+  /// Returns an element for each operand if `Element` describes an operand, otherwise an empty array.
   template <class Element>
   dosk::ArrayRef<Element> getOther(std::type_identity<dosk::ArrayRef<Element>>) {
     if constexpr (std::is_same_v<Element, Attribute> || std::is_same_v<Element, IntegerValueRange>)
@@ -176,8 +178,8 @@ private:
   }
 
   Operation *op;
-  /// Whether the current method has a parameter for a memory slot. If so, its parameters for values get
-  /// values that are stored in the slot.
+  /// Whether the current method has a parameter for a memory slot. Its parameters of class `Value` are then
+  /// values to store in the slot, so they get an argument of the block.
   bool isAboutSlot = false;
   PatternRewriter rewriter;
   std::vector<std::shared_ptr<void>> storage;
@@ -189,16 +191,16 @@ constexpr bool isBytecode =
     std::is_same_v<T, DialectBytecodeReader &> || std::is_same_v<T, DialectBytecodeWriter &>;
 
 /// Calls a method with suitable arguments, unless the operation lacks a part that the method needs.
-template <class Result, class... Args, class Call>
-void callWithArguments(Operation *op, std::type_identity<Result(Args...)>, const Call &call) {
+template <class Result, class... Args, class Method>
+void callWithArguments(Operation *op, std::type_identity<Result(Args...)>, const Method &method) {
   if constexpr (!(isBytecode<Args> || ...)) {
     Arguments arguments(op);
-    if (!(arguments.has<Args>() && ...))
+    if (!(arguments.canProvide<Args>() && ...))
       return;
     if constexpr (std::is_void_v<Result>)
-      call(arguments.get<Args>()...);
+      method(arguments.get<Args>()...);
     else
-      look(call(arguments.get<Args>()...));
+      readAll(method(arguments.get<Args>()...));
   }
 }
 template <class Concept, class Result, class... Args>
@@ -213,15 +215,15 @@ void callEntry(Operation *op, const void *, Result (*method)(Args...)) {
   callWithArguments(op, std::type_identity<Result(Args...)>(), method);
 }
 
-/// Returns the entry of `interfaceQuestions` for the method `entry` of an interface.
+/// Returns a call of one method of an interface. `entry` is the method's member of `Interface::Concept`.
 template <class Interface, auto entry>
-Question ask(const char *words) {
-  auto call = [](Operation *op) {
+Call makeCall(const char *text) {
+  auto run = [](Operation *op) {
     const auto *methods = static_cast<const typename Interface::Concept *>(
         op->getName().getInterface(Interface::getInterfaceID()));
     callEntry(op, methods, methods->*entry);
   };
-  return {words, call, {}, Interface::getInterfaceID()};
+  return {text, run, {}, Interface::getInterfaceID()};
 }
 
 /// Calls the accessors that ListAccessors.cpp found in a class and its adaptors.
@@ -230,26 +232,26 @@ struct Accessors;
 
 template <class OpT>
 void callAccessors(Operation *op) {
-  OpT it(op);
-  Accessors<OpT>::call(it);
+  OpT handle(op);
+  Accessors<OpT>::call(handle);
   // Accessors that come from traits.
-  if constexpr (requires { it.getOperand(); })
-    look(it.getOperand());
-  if constexpr (requires { it.getResult(); })
-    look(it.getResult());
-  if constexpr (requires { it.getType(); })
-    look(it.getType());
-  if constexpr (requires { it.getRegion(); })
-    look(it.getRegion());
-  if constexpr (requires { it.getBody(); })
-    look(it.getBody());
-  if constexpr (requires { it.getSuccessor(); })
-    look(it.getSuccessor());
+  if constexpr (requires { handle.getOperand(); })
+    readAll(handle.getOperand());
+  if constexpr (requires { handle.getResult(); })
+    readAll(handle.getResult());
+  if constexpr (requires { handle.getType(); })
+    readAll(handle.getType());
+  if constexpr (requires { handle.getRegion(); })
+    readAll(handle.getRegion());
+  if constexpr (requires { handle.getBody(); })
+    readAll(handle.getBody());
+  if constexpr (requires { handle.getSuccessor(); })
+    readAll(handle.getSuccessor());
 
   std::vector<Attribute> constants(op->getNumOperands());
-  Accessors<OpT>::callAdaptor(typename OpT::Adaptor(it));
+  Accessors<OpT>::callAdaptor(typename OpT::Adaptor(handle));
   Accessors<OpT>::callAdaptor(typename OpT::Adaptor(ValueRange()));
-  Accessors<OpT>::callAdaptor(typename OpT::FoldAdaptor(constants, it));
+  Accessors<OpT>::callAdaptor(typename OpT::FoldAdaptor(constants, handle));
 }
 
 }  // namespace pyxo::tests
