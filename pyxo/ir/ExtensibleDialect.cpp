@@ -129,8 +129,11 @@ DynamicValue<Handle> DynamicValue<Handle>::get(const Definition *definition, Arr
   auto initialize = [&](DynamicStorage<Handle> *storage) {
     detail::HandleUniquer<Handle>::initializeStorage(storage, context, definition->getTypeID());
   };
-  return DynamicValue(context->getImpl().uniquer.get<DynamicStorage<Handle>>(
-      initialize, definition->getTypeID(), definition, parameters));
+  auto *found = context->getImpl().uniquer.get<DynamicStorage<Handle>>(initialize, definition->getTypeID(),
+                                                                       definition, parameters);
+  if (!found)
+    detail::reportUnknownClass(definition->getFullName());
+  return DynamicValue(found);
 }
 
 template <class Handle>

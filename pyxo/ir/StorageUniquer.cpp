@@ -1,7 +1,5 @@
 #include "pyxo/ir/StorageUniquer.h"
 
-#include "dosk/Process.h"
-
 namespace pyxo {
 
 StorageUniquer::StorageUniquer() = default;
@@ -21,11 +19,6 @@ void StorageUniquer::Table::grow() {
   for (const Slot &slot : old)
     if (slot.storage)
       find(slot.hash, [](const BaseStorage *) { return false; }) = slot;
-}
-
-void StorageUniquer::reportUnknownClass() {
-  dosk::report_fatal_error(
-      "using an attribute or type class that no loaded dialect has added by addAttributes or addTypes");
 }
 
 void StorageUniquer::addTable(TypeID id, DestroyFn destroy) {

@@ -44,13 +44,16 @@ public:
   }
 
   /// Returns the storage whose key is made from `arguments`. If there is none, creates it, and calls
-  /// `initialize` before other threads can see it.
+  /// `initialize` before other threads can see it. Null if `registerParametricStorageType` wasn't called.
   template <class Storage, class... Args>
   Storage *get(dosk::function_ref<void(Storage *)> initialize, TypeID id, Args &&...arguments) {
     using Key = typename Storage::KeyTy;
     Key key(std::forward<Args>(arguments)...);
     size_t hash = static_cast<size_t>(Storage::hashKey(key));
-    Table &table = getTable(id);
+    Table **known = tables.find(id.getAsOpaquePointer());
+    if (!known)
+      return nullptr;
+    Table &table = **known;
     std::unique_lock lock = guard(table);
     auto isEqual = [&key](const BaseStorage *existing) {
       return static_cast<const Storage &>(*existing) == key;
@@ -67,13 +70,10 @@ public:
   /// Changes the mutable part of a storage. The key can't be changed.
   template <class Storage, class... Args>
   dosk::LogicalResult mutateImpl(TypeID id, Storage *storage, Args &&...arguments) {
-    Table &table = getTable(id);
+    Table &table = **tables.find(id.getAsOpaquePointer());
     std::unique_lock lock = guard(table);
     return storage->mutate(table.allocator, std::forward<Args>(arguments)...);
   }
-
-  /// Reports a fatal error: no loaded dialect has added the class of an attribute or type.
-  [[noreturn]] static void reportUnknownClass();
 
 private:
   using DestroyFn = void (*)(BaseStorage *);
@@ -113,12 +113,6 @@ private:
     size_t count = 0;
   };
 
-  Table &getTable(TypeID id) {
-    Table **table = tables.find(id.getAsOpaquePointer());
-    if (!table)
-      reportUnknownClass();
-    return **table;
-  }
   std::unique_lock<std::mutex> guard(Table &table) {
     return isThreaded ? std::unique_lock(table.mutex) : std::unique_lock<std::mutex>();
   }

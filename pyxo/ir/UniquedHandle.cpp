@@ -1,5 +1,6 @@
 #include "pyxo/ir/UniquedHandle.h"
 
+#include "dosk/Process.h"
 #include "pyxo/ir/ContextImpl.h"
 
 namespace pyxo::detail {
@@ -31,11 +32,9 @@ AbstractClass<Handle> *AbstractClass<Handle>::lookupMutable(TypeID typeID, PYXOC
   return found ? found->get() : nullptr;
 }
 
-template <class Handle>
-const AbstractClass<Handle> &AbstractClass<Handle>::lookup(TypeID typeID, PYXOContext *context) {
-  if (AbstractClass *record = lookupMutable(typeID, context))
-    return *record;
-  StorageUniquer::reportUnknownClass();
+void reportUnknownClass(dosk::StringRef name) {
+  dosk::report_fatal_error("no loaded dialect has added the class of '" + name.str() +
+                           "' by addAttributes or addTypes");
 }
 
 template <class Handle>
@@ -57,7 +56,6 @@ void HandleUniquer<Handle>::noteDeepNesting(PYXOContext *context) {
 // The handle classes themselves are not exported, so each function must be exported here.
 #define PYXO_INSTANTIATE(HANDLE)                                                                            \
   template PYXO_EXPORT AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *);  \
-  template PYXO_EXPORT const AbstractClass<HANDLE> &AbstractClass<HANDLE>::lookup(TypeID, PYXOContext *);   \
   template PYXO_EXPORT AbstractClass<HANDLE>::AbstractClass(Dialect &, InterfaceMap &&, HasTraitFn, WalkFn, \
                                                             ReplaceFn, TypeID, dosk::StringRef);            \
   template PYXO_EXPORT bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;           \

@@ -101,8 +101,10 @@ public:
                          Concrete::getTypeID(), Concrete::name);
   }
 
-  /// The record of a registered class. A fatal error if the class is not registered.
-  PYXO_EXPORT static const AbstractClass &lookup(TypeID typeID, PYXOContext *context);
+  /// The record of a class, which must be registered.
+  static const AbstractClass &lookup(TypeID typeID, PYXOContext *context) {
+    return *lookupMutable(typeID, context);
+  }
   /// Returns the record so that interfaces can be attached to it. Null if the class is not registered.
   PYXO_EXPORT static AbstractClass *lookupMutable(TypeID typeID, PYXOContext *context);
 
@@ -228,6 +230,9 @@ protected:
   const Storage *impl = nullptr;
 };
 
+/// Reports a fatal error: no loaded dialect has added this class of attributes or types.
+[[noreturn]] PYXO_EXPORT void reportUnknownClass(dosk::StringRef name);
+
 /// Finds or creates the storage of an attribute or type in its context.
 template <class Handle>
 struct HandleUniquer {
@@ -240,12 +245,16 @@ struct HandleUniquer {
     TypeID typeID = Concrete::getTypeID();
     constexpr bool hasParameters = !std::is_same_v<Storage, RootStorage>;
     static_assert(hasParameters == (sizeof...(arguments) > 0), "'get' takes the parameters of the class");
-    if constexpr (!hasParameters)
-      return Concrete(AbstractClass<Handle>::lookup(typeID, context).getSingleton());
-    else
-      return Concrete(getUniquer(context).template get<Storage>(
+    const RootStorage *found = nullptr;
+    if constexpr (hasParameters)
+      found = getUniquer(context).template get<Storage>(
           [&](Storage *storage) { initializeStorage(storage, context, typeID); }, typeID,
-          std::forward<Args>(arguments)...));
+          std::forward<Args>(arguments)...);
+    else if (const AbstractClass<Handle> *record = AbstractClass<Handle>::lookupMutable(typeID, context))
+      found = record->getSingleton();
+    if (!found)
+      reportUnknownClass(Concrete::name);
+    return Concrete(found);
   }
 
   template <class Storage, class... Args>

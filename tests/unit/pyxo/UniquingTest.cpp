@@ -216,7 +216,8 @@ TEST(UniquingTest, ThreadsGetTheSameAttributes) {
 
 TEST(UniquingTest, AttributesOfUnregisteredClassesEndTheProcess) {
   PYXOContext context;
-  EXPECT_DEATH(CountedAttr::get(&context, Counted(1)), "no loaded dialect has added");
+  EXPECT_DEATH(CountedAttr::get(&context, Counted(1)),
+               "no loaded dialect has added the class of 'uniquing.counted'");
 }
 
 }  // namespace
