@@ -76,9 +76,11 @@ public:
   /// follows. If the attribute is more than a word or a text in angle brackets, the reader calls this
   /// function twice: first to find the end, then with the type that follows.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
+  /// Prints an attribute, after "#PREFIX.". Must be overridden if a class has parameters.
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
   /// Reads a type of the dialect, after "!PREFIX.".
   virtual Type parseType(DialectAsmParser &parser) const;
+  /// Prints a type, after "!PREFIX.". Must be overridden if a class has parameters.
   virtual void printType(Type type, DialectAsmPrinter &printer) const;
 
   /// The parser for an unregistered operation, or for a registered operation without its own parser. `name`

@@ -81,6 +81,19 @@ OptionalParseResult parseValue(const DynamicDefinition<Handle> *definition, AsmP
   return success(static_cast<bool>(result));
 }
 
+/// Reads the name and the text of an attribute or type.
+template <class Handle>
+Handle parseWithName(const std::vector<std::unique_ptr<DynamicDefinition<Handle>>> &definitions,
+                     const Dialect &dialect, DialectAsmParser &parser) {
+  StringRef name;
+  Handle result;
+  if (succeeded(parser.parseKeyword(&name)) &&
+      !parseValue(findDefinition(definitions, name), parser, result).has_value())
+    parser.emitError(parser.getNameLocation(), "dialect '")
+        << dialect.getNamespace() << "' can't read '" << name << "'";
+  return result;
+}
+
 template <class Handle>
 bool printIfDynamic(Handle value, AsmPrinter &printer) {
   auto dynamic = dyn_cast<DynamicValue<Handle>>(value);
@@ -217,6 +230,21 @@ private:
 ExtensibleDialect::ExtensibleDialect(StringRef name, PYXOContext *context, TypeID dialectID)
     : Dialect(name, context, dialectID) {}
 ExtensibleDialect::~ExtensibleDialect() = default;
+
+Attribute ExtensibleDialect::parseAttribute(DialectAsmParser &parser, Type) const {
+  return parseWithName(attributes, *this, parser);
+}
+Type ExtensibleDialect::parseType(DialectAsmParser &parser) const {
+  return parseWithName(types, *this, parser);
+}
+void ExtensibleDialect::printAttribute(Attribute attribute, DialectAsmPrinter &printer) const {
+  if (!printIfDynamicAttr(attribute, printer))
+    Dialect::printAttribute(attribute, printer);
+}
+void ExtensibleDialect::printType(Type type, DialectAsmPrinter &printer) const {
+  if (!printIfDynamicType(type, printer))
+    Dialect::printType(type, printer);
+}
 
 void ExtensibleDialect::registerDynamicAttr(std::unique_ptr<DynamicAttrDefinition> definition) {
   addAttribute(definition->getTypeID(), makeRecord(*definition));

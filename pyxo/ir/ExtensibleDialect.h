@@ -153,6 +153,15 @@ public:
   void registerDynamicType(std::unique_ptr<DynamicTypeDefinition> definition);
   void registerDynamicOp(std::unique_ptr<DynamicOpDefinition> definition);
 
+  // Read and print the attributes and types that were defined at run time. A dialect that also has C++
+  // classes overrides these functions, and calls `parseOptionalDynamicAttr`, `printIfDynamicAttr` and so on
+  // in them.
+
+  Attribute parseAttribute(DialectAsmParser &parser, Type type) const override;
+  void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const override;
+  Type parseType(DialectAsmParser &parser) const override;
+  void printType(Type type, DialectAsmPrinter &printer) const override;
+
   /// Reads the text after the name of an attribute that was defined at run time. The result is absent if no
   /// such attribute has this name.
   OptionalParseResult parseOptionalDynamicAttr(dosk::StringRef name, AsmParser &parser,

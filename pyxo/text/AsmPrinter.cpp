@@ -5,6 +5,7 @@
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinDialect.h"
+#include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Ranges.h"
 #include "pyxo/ir/TypeTraits.h"
@@ -233,14 +234,22 @@ dosk::LogicalResult AsmPrinter::startCyclicPrint(Type type) {
 }
 void AsmPrinter::endCyclicPrint() { writer.cyclicTypes.pop_back(); }
 
-// A dialect without text for its attributes or types prints the names of their classes.
+// Dialects without text for their attributes or types.
 
+/// Prints the name of the class. Reports an error if the class has parameters, because they are missing then.
+template <class Handle>
+static void printClassName(Handle value, DialectAsmPrinter &printer) {
+  const detail::AbstractClass<Handle> &record = value.getAbstractClass();
+  dosk::StringRef dialect = record.getDialect().getNamespace();
+  if (!record.getSingleton())
+    emitError(UnknownLoc::get(record.getContext()), "dialect '")
+        << dialect << "' can't print the parameters of '" << record.getName() << "'";
+  printer << record.getName().drop_front(dialect.size() + 1);
+}
 void Dialect::printAttribute(Attribute attribute, DialectAsmPrinter &printer) const {
-  printer << attribute.getAbstractClass().getName().drop_front(name.size() + 1);
+  printClassName(attribute, printer);
 }
-void Dialect::printType(Type type, DialectAsmPrinter &printer) const {
-  printer << type.getAbstractClass().getName().drop_front(name.size() + 1);
-}
+void Dialect::printType(Type type, DialectAsmPrinter &printer) const { printClassName(type, printer); }
 
 // Printing a single attribute or type.
 
