@@ -60,10 +60,17 @@ const AttributeField *OperationClass::findAttribute(StringRef name) const {
   return nullptr;
 }
 
+bool OperationClass::hasProperty(StringRef name) const {
+  const PropertyTable *table = description->properties;
+  return table && std::any_of(table->properties.begin(), table->properties.end(),
+                              [&](const PropertyField &field) { return field.name == name; });
+}
+
 const AttributeField &OperationClass::requireAttribute(StringRef name) const {
   if (const AttributeField *field = findAttribute(name))
     return *field;
-  refuseRule(getName(), "has no attribute '" + name.str() + "'");
+  refuseRule(getName(),
+             "has no attribute '" + name.str() + "'" + (hasProperty(name) ? ", but a property" : ""));
 }
 
 Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {

@@ -24,6 +24,8 @@ struct OperationClass {
   dosk::StringRef getName() const { return description->name; }
   /// Null if the class has no attribute with this name.
   const pyxo::AttributeField *findAttribute(dosk::StringRef name) const;
+  /// Whether the class has a property with this name that is not an attribute.
+  bool hasProperty(dosk::StringRef name) const;
   /// Like `findAttribute`, but a missing attribute is a fatal error.
   const pyxo::AttributeField &requireAttribute(dosk::StringRef name) const;
   /// The attribute of an operation of this class. If it is missing, the default from the definition.

@@ -26,14 +26,6 @@ Make::Argument::Argument(AttributeArgument<Constant> attribute)
     : attributeName(attribute.name),
       getAttribute([get = attribute.value.get](Rewrite &rewrite) { return get(rewrite.getBuilder()); }) {}
 
-/// Whether the class has an attribute or another property with this name.
-static bool hasProperty(const OperationClass &operationClass, StringRef name) {
-  const PropertyTable *table = operationClass.description->properties;
-  return operationClass.findAttribute(name) ||
-         (table && std::any_of(table->properties.begin(), table->properties.end(),
-                               [&](const PropertyField &field) { return field.name == name; }));
-}
-
 static bool areAllSingle(dosk::ArrayRef<ValueGroup> groups) { return countSingles(groups) == groups.size(); }
 
 Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
@@ -210,7 +202,7 @@ void Make::checkAttributes(const OperationClass &rootClass) const {
   for (const Argument &argument : arguments) {
     if (argument.operands)
       continue;
-    if (!hasProperty(operationClass, argument.attributeName))
+    if (!operationClass.hasProperty(argument.attributeName))
       operationClass.requireAttribute(argument.attributeName);
     if (!argument.getAttribute)
       rootClass.requireAttribute(argument.attributeName);

@@ -32,6 +32,8 @@ TEST(RuleDeathTest, RefusesWrongRules) {
                "'test.op_d' has no attribute 'attr'");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x", attr("atr", i32(1))))),
                "'test.op_b' has no attribute 'atr'");
+  EXPECT_DEATH(finish(match<TestOpWithPropertiesAndAttr>(attr("rhs")).becomes("x")),
+               "'test.with_properties_and_attr' has no attribute 'rhs', but a property");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x"))), "'test.op_b' needs the attribute 'attr'");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<TestOpWithPropertiesAndAttr>(attr("lhs", i32(1))), "x")),
                "'test.with_properties_and_attr' needs the property 'rhs'");
