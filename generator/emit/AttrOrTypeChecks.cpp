@@ -82,6 +82,11 @@ private:
     std::string fault = findNameFault(parameter.cppType);
     if (definition.storageClass.empty() && parameter.cppType == "dosk::ArrayRef<std::string>")
       fault = "the generated storage can't hold such a list; use dosk::ArrayRef<dosk::StringRef>";
+    if (definition.storageClass.empty() &&
+        (mentions(parameter.cppType, "float") || mentions(parameter.cppType, "double")))
+      fault =
+          "the generated storage can't compare such numbers; use dosk::APFloat, with the parameter's options "
+          "`parser` and `printer`";
     bool hasOwnText =
         !definition.hasForm || (!parameter.options.parser.empty() && !parameter.options.printer.empty());
     // Headers that the definition names may declare functions that parse and print the C++ type. So the type
@@ -225,7 +230,7 @@ void checkEnumeration(const EnumerationDefinition &enumeration, Problems &proble
   std::set<std::string> keywords;
   std::set<std::string> names;
   for (const auto &[name, keyword, number, location] : enumeration.cases) {
-    requireClassName(name, enumeration.qualifiedName(), location, problems);
+    requireCapitalName(name, enumeration.qualifiedName(), location, problems);
     if (!names.insert(name).second) {
       report(location, "there is already a case " + name + "; choose another name");
       continue;

@@ -49,12 +49,17 @@ static bool requireIdentifier(const std::string &name, const std::string &owner,
   return problems.size() == known;
 }
 
-void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
-                      Problems &problems) {
+void requireCapitalName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
+                        Problems &problems) {
   if (requireIdentifier(name, owner, location, problems) && std::islower(static_cast<unsigned char>(name[0])))
     problems.push_back({location, owner + ": \"" + name +
                                       "\" should be the name in C++, which begins with a capital letter; "
                                       "correct it"});
+}
+
+static void requireClassName(const std::string &name, const std::string &owner,
+                             const DefinitionLocation &location, Problems &problems) {
+  requireCapitalName(name, owner, location, problems);
   if (isCoreName(name))
     problems.push_back(
         {location, owner + ": the framework has a class \"" + name + "\"; choose another name"});

@@ -12,9 +12,9 @@ namespace generator {
 void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
                  Problems &problems, bool hasForm = false);
 
-/// Like `requireName`, but for class names. Also reports C++ keywords and classes of the framework.
-void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
-                      Problems &problems);
+/// Like `requireName`, but for the names of classes and cases. Also reports C++ keywords.
+void requireCapitalName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
+                        Problems &problems);
 
 /// Checks that an optional part of a form has exactly one anchor, and that this element isn't always present.
 /// Returns the problem, or an empty text if there is none.

@@ -260,7 +260,8 @@ private:
   }
 
   void checkRelations() {
-    auto check = [&](const std::string &name, const DefinitionLocation &location, bool isCompared) {
+    auto check = [&](const std::string &name, const DefinitionLocation &location,
+                     const OperationDefinition::Comparison *comparison = nullptr) {
       FormReference subject = findReference(facts, name);
       if (!subject.isValue() && subject.kind != FormReference::Kind::Attribute)
         return report(
@@ -270,23 +271,33 @@ private:
           !op.attributes[subject.number].constraint.plainType.empty())
         return report(location, "the attribute " + quoted(name) +
                                     " is used as plain C++ data, which has no type; remove it here");
-      if (isCompared && kindOf(subject) != GroupKind::Single)
-        report(location,
-               quoted(name) +
-                   " can be several values or none, so it has no single type; use predicate() instead");
+      if (comparison && kindOf(subject) != GroupKind::Single)
+        report(location, quoted(name) + " can be several values or none, so it has no single type; use " +
+                             findReplacement(*comparison) + " instead");
     };
     for (const auto &comparison : op.comparisons)
       for (const std::string &name : comparison.names)
-        check(name, comparison.location, true);
+        check(name, comparison.location, &comparison);
     for (const auto &relation : op.typeRelations) {
       if (relation.transform.empty())
         continue;
       size_t known = problems.size();
       for (const std::string &name : relation.names)
-        check(name, relation.location, false);
+        check(name, relation.location);
       if (problems.size() == known)
         checkDerivedType(relation);
     }
+  }
+
+  /// What can compare groups of several values: a trait if the comparison names all operands and results.
+  std::string findReplacement(const OperationDefinition::Comparison &comparison) {
+    auto isValue = [&](const std::string &name) { return findReference(facts, name).isValue(); };
+    bool namesAll = !op.operandGroups.empty() &&
+                    comparison.names.size() == op.operandGroups.size() + op.resultGroups.size() &&
+                    std::all_of(comparison.names.begin(), comparison.names.end(), isValue);
+    return namesAll && comparison.aspect != "ElementCount"
+               ? ".traits(SameOperandsAndResult" + comparison.aspect + ")"
+               : "predicate()";
   }
 
   void checkDerivedType(const OperationDefinition::TypeRelation &relation) {
@@ -520,10 +531,14 @@ private:
       return;
     bool isResult = subject.kind == FormReference::Kind::Result;
     const std::string &name = groupOf(op, subject).name;
-    report(op.formLocation,
-           "the parser can't find out the type of the " + std::string(isResult ? "result " : "operand ") +
-               quoted(name) + "; add type(" + (name.empty() ? (isResult ? "results" : "operands") : name) +
-               ") to the form, or compute it by typeFrom() or sameTypes() from a type in the form");
+    std::string remedy = "add type(" + (name.empty() ? (isResult ? "results" : "operands") : name) +
+                         ") to the form, or compute it by typeFrom() or sameTypes() from a type in the form";
+    for (const auto &relation : op.typeRelations)
+      if (!relation.transform.empty() && relation.names[0] == name)
+        remedy = "write type(" + relation.names[1] + ") in the form, from which it is computed";
+    report(op.formLocation, "the parser can't find out the type of the " +
+                                std::string(isResult ? "result " : "operand ") + quoted(name) + "; " +
+                                remedy);
   }
 
   /// Whether the parser knows the type of an operand or result: the text contains it, the constraint allows

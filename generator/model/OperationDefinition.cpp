@@ -100,32 +100,32 @@ Definition &Definition::predicate(std::string summary, std::string test, Definit
   return *this;
 }
 
-Definition &Definition::sameOf(const std::string &function, const std::string &what,
+Definition &Definition::sameOf(const std::string &aspect, const std::string &what,
                                std::vector<std::string> names, DefinitionLocation location) {
-  comparisons.push_back({names, location});
+  comparisons.push_back({names, aspect, location});
   std::vector<std::string> types;
   for (const std::string &name : names)
     types.push_back("typeOf(op.get" + toCamelCase(name) + "())");
   predicates.push_back({"all of {" + joinTexts(names) + "} have same " + what,
-                        function + "({" + joinTexts(types) + "})", location});
+                        "haveSame" + aspect + "({" + joinTexts(types) + "})", location});
   return *this;
 }
 
 Definition &Definition::sameTypes(std::vector<std::string> names, DefinitionLocation location) {
   typeRelations.push_back({names, "", true, location});
-  return sameOf("haveSameType", "type", std::move(names), std::move(location));
+  return sameOf("Type", "type", std::move(names), std::move(location));
 }
 Definition &Definition::sameShapes(std::vector<std::string> names, DefinitionLocation location) {
-  return sameOf("haveSameShape", "shape", std::move(names), std::move(location));
+  return sameOf("Shape", "shape", std::move(names), std::move(location));
 }
 Definition &Definition::sameRanks(std::vector<std::string> names, DefinitionLocation location) {
-  return sameOf("haveSameRank", "rank", std::move(names), std::move(location));
+  return sameOf("Rank", "rank", std::move(names), std::move(location));
 }
 Definition &Definition::sameElementTypes(std::vector<std::string> names, DefinitionLocation location) {
-  return sameOf("haveSameElementType", "element type", std::move(names), std::move(location));
+  return sameOf("ElementType", "element type", std::move(names), std::move(location));
 }
 Definition &Definition::sameElementCounts(std::vector<std::string> names, DefinitionLocation location) {
-  return sameOf("haveSameElementCount", "element count", std::move(names), std::move(location));
+  return sameOf("ElementCount", "element count", std::move(names), std::move(location));
 }
 
 Definition &Definition::typesRelate(std::string target, std::string source, std::string summary,

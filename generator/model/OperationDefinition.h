@@ -196,6 +196,8 @@ public:
   /// Parts whose types are compared with each other.
   struct Comparison {
     std::vector<std::string> names;
+    /// What must be the same, such as "Type" or "ElementType".
+    std::string aspect;
     DefinitionLocation location;
   };
   struct OwnBuilder {
@@ -249,9 +251,8 @@ private:
   void declareEffects();
   /// Adds a relation with a `transform`.
   OperationDefinition &relate(TypeRelation relation, std::string summary);
-  /// Adds the condition that `function` returns true for the types of the named parts. `what` says in
-  /// messages what must be the same.
-  OperationDefinition &sameOf(const std::string &function, const std::string &what,
+  /// Adds the condition that the types of the named parts have the same `aspect`, which messages call `what`.
+  OperationDefinition &sameOf(const std::string &aspect, const std::string &what,
                               std::vector<std::string> names, DefinitionLocation location);
 };
 

@@ -143,6 +143,10 @@ static const Refusal refusals[] = {
     {[] {
        x().operand("a", variadic(AnyType)).result("b", AnyType).sameTypes({"a", "b"});
      },
+     {R"(X: "a" can be several values or none, so it has no single type; use .traits(SameOperandsAndResultType) instead)"}},
+    {[] {
+       x().operand("a", variadic(AnyType)).operand("b", AnyType).result("c", AnyType).sameTypes({"a", "b"});
+     },
      {R"(X: "a" can be several values or none, so it has no single type; use predicate() instead)"}},
     {[] { x().operand("a", AnyType).typeFrom("b", "a", "b is a"); },
      {R"(X: "b" is no operand, result or attribute, so it has no type; correct the name)"}},
@@ -226,7 +230,7 @@ static const Refusal refusals[] = {
            .typeFrom("b", "a", "b is a")
            .form("a `:` type(operands) attr-dict");
      },
-     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
+     {R"(X: the parser can't find out the type of the result "b"; write type(a) in the form, from which it is computed)"}},
     {[] {
        x().result("a", AnyType).result("b", AnyType).traits(InferTypeOpAdaptor).form("attr-dict `:` type(a)");
      },
@@ -306,8 +310,10 @@ static const Refusal refusals[] = {
      {"XAttr: `type` is only allowed in forms of operations; name a parameter instead"}},
     {[] { attribute("XAttr", "x").parameter("a", "Type").ownText(); },
      {R"(XAttr: the parameter "a" can't be used: the type Type has no namespace; write it as in pyxo::Type)"}},
-    {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<float>").form("`<` a `>`"); },
-     {R"(XAttr: the parameter "a" can't be used: the generator can't parse and print the C++ type dosk::ArrayRef<float>; set the parameter's options `parser` and `printer`)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "dosk::APFloat").form("`<` a `>`"); },
+     {R"(XAttr: the parameter "a" can't be used: the generator can't parse and print the C++ type dosk::APFloat; set the parameter's options `parser` and `printer`)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "double").form("`<` a `>`"); },
+     {R"(XAttr: the parameter "a" can't be used: the generated storage can't compare such numbers; use dosk::APFloat, with the parameter's options `parser` and `printer`)"}},
     {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<std::string>").ownText(); },
      {R"(XAttr: the parameter "a" can't be used: the generated storage can't hold such a list; use dosk::ArrayRef<dosk::StringRef>)"}},
     {[] {
@@ -483,6 +489,7 @@ TEST(Refusals, NameBothPlacesOfEqualNames) {
 
 TEST(Refusals, LeaveSensibleDefinitionsAlone) {
   EXPECT_TRUE(findProblems([] {
+                e(8).value("Block", 0).value("Type", 1);
                 x().operand("a", optional(AnyType))
                     .result("b", AnyType)
                     .attribute("c", I32Attr)
