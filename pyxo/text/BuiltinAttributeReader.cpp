@@ -456,7 +456,10 @@ private:
         return failure();
     } while (succeeded(parser.parseOptionalPlus()));
     ++results;
-    return success();
+    // At the end of the file, the text of the next token is empty.
+    if (StringRef(",)>").contains(reader.peek().getText()))
+      return success();
+    return reader.emitError("a result must be a sum of inputs, numbers and multiples such as '2 * d0'");
   }
 
   /// Reads `d0`, `2 * d0` or `2`.

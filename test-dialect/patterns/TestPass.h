@@ -12,8 +12,9 @@ namespace test {
 ///     static constexpr const char *description = "Fold operations on floats whose results are integers";
 ///     void addPatterns(RewritePatternSet &patterns) override { patterns.add(foldSign).add(foldLessThan); }
 ///   };
+///   void registerTestFoldTypeConvertingOp() { PassRegistration<TestFoldTypeConvertingOp>(); }
 ///
-/// The file of a pass ends with a function that registers the pass. `Passes.cpp` declares and calls it.
+/// `Passes.cpp` declares and calls the function that registers the pass.
 template <class Class, class OpT = void>
 class TestPass : public pyxo::PassWrapper<Class, pyxo::OperationPass<OpT>> {
 public:
