@@ -19,7 +19,8 @@ enum class GreedyRewriteStrictness {
 struct GreedyRewriteConfig {
   static constexpr int64_t noLimit = -1;
 
-  /// Whether the driver begins with the first operation; otherwise with the last one.
+  /// Whether the driver begins with the first operation; otherwise with the last one. After that, it goes up
+  /// and down in turn.
   bool useTopDownTraversal = false;
   /// How often the driver may go through the whole region. If this is zero or less, it fails at once.
   int64_t maxIterations = 10;
@@ -28,6 +29,7 @@ struct GreedyRewriteConfig {
   bool enableFolding = true;
   /// Whether equal constants of a region are merged.
   bool enableConstantCSE = true;
+  /// Is also told, by `notifyMatchFailure`, which pattern was applied too often when the driver fails.
   RewriterBase::Listener *listener = nullptr;
   /// The driver doesn't change operations outside this region, even if they are in its list.
   Region *scope = nullptr;

@@ -10,6 +10,7 @@ namespace pyxo::detail {
 /// Operations that wait for a visit, each at most once. `pop` returns the operation that was added last.
 class Worklist {
 public:
+  bool isEmpty() const { return operations.empty(); }
   // Checks for an empty list first, because some lists are usually empty.
   bool contains(const Operation *op) { return !operations.empty() && places[op] != 0; }
   void push(Operation *op) {

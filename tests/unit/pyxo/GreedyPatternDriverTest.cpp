@@ -22,7 +22,9 @@ TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
   struct Case {
     const char *what;
     std::vector<std::pair<const char *, Rewrite>> patterns;
-    const char *reason = "the operation was rewritten too often";
+    const char *reason =
+        "the operation was rewritten too often, the last time by "
+        "'pyxo::RewritingTest::FunctionPattern'";
   };
   auto rename = [](const char *to) {
     return [to](Operation *op, PatternRewriter &rewriter) {
@@ -75,7 +77,7 @@ TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
          }}}},
       {"a pattern succeeds and does nothing",
        {{"x.a", [](Operation *, PatternRewriter &) { return success(); }}},
-       "a pattern succeeded, but didn't report any change"},
+       "pattern 'pyxo::RewritingTest::FunctionPattern' succeeded, but didn't report any change"},
   };
   for (const Case &test : cases) {
     SCOPED_TRACE(test.what);
@@ -166,6 +168,91 @@ TEST_F(GreedyPatternDriverTest, RewritesLongChainsInLinearTime) {
                      getProducer(op) != &body().front().front();
       });
       EXPECT_EQ(unchanged, 0u);
+    }
+}
+
+/// Each rewrite makes the next one possible, in different directions. One round must do them all, with a
+/// number of rewrites in proportion to the program; the second round finds nothing.
+TEST_F(GreedyPatternDriverTest, FinishesOrdinaryRulesInOneRound) {
+  constexpr int length = 500;
+  auto repeat = [](const char *text) {
+    std::string all;
+    for (int i = 1; i <= length; ++i)
+      for (const char *at = text; *at; ++at)
+        all += *at == '$' ? std::to_string(i) : *at == '<' ? std::to_string(i - 1) : std::string(1, *at);
+    return all;
+  };
+  auto isCalled = [](Operation *op, dosk::StringRef name) {
+    return op && op->getName().getStringRef() == name;
+  };
+  const struct {
+    const char *what;
+    std::string program;
+    const char *root;
+    Rewrite rewrite;
+  } cases[] = {
+      {"(a + b) + c -> a + (b + c)",
+       "%0 = \"x.a\"() : () -> i32 " + repeat("%$ = \"x.add\"(%<, %0) : (i32, i32) -> i32 ") +
+           "\"x.user\"(%500) : (i32) -> ()",
+       "x.add",
+       [&](Operation *op, PatternRewriter &rewriter) {
+         Operation *left = getProducer(op);
+         if (!isCalled(left, "x.add"))
+           return failure();
+         auto add = [&](Value a, Value b) {
+           return rewriter.create(op->getLoc(), op->getName(), ValueRange{a, b}, op->getResultTypes())
+               ->getResult(0);
+         };
+         rewriter.replaceOp(op, add(left->getOperand(0), add(left->getOperand(1), op->getOperand(1))));
+         if (left->use_empty())
+           rewriter.eraseOp(left);
+         return success();
+       }},
+      {"mark an operation if its user is marked",
+       "%0 = \"x.a\"() : () -> i32 " + repeat("%$ = \"x.a\"(%<) : (i32) -> i32 ") +
+           "\"x.user\"(%500) {mark} : (i32) -> ()",
+       "x.a",
+       [](Operation *op, PatternRewriter &rewriter) {
+         return takeMark(op, *op->getUsers().begin(), rewriter);
+       }},
+      {"move an operation out of a region if its operand comes from outside",
+       "%0 = \"x.a\"() : () -> i32 \"x.holder\"() ({" + repeat("%$ = \"x.a\"(%<) : (i32) -> i32 ") +
+           "}) : () -> ()",
+       "x.a",
+       [&](Operation *op, PatternRewriter &rewriter) {
+         if (!isCalled(op->getParentOp(), "x.holder") || getProducer(op)->getBlock() == op->getBlock())
+           return failure();
+         rewriter.moveOpBefore(op, op->getParentOp());
+         return success();
+       }},
+      {"remove a lock and the unlock behind it",
+       repeat("\"x.lock\"() : () -> () ") + repeat("\"x.unlock\"() : () -> () "), "x.lock",
+       [&](Operation *op, PatternRewriter &rewriter) {
+         if (!isCalled(op->getNextNode(), "x.unlock"))
+           return failure();
+         rewriter.eraseOp(op->getNextNode());
+         rewriter.eraseOp(op);
+         return success();
+       }},
+      {"remove an operation with an empty region",
+       repeat("\"x.a\"() ({ \"x.a\"() ({ \"x.a\"() ({^0:}) : () -> () }) : () -> () }) : () -> () "), "x.a",
+       [&](Operation *op, PatternRewriter &rewriter) {
+         if (!op->getRegion(0).front().empty())
+           return failure();
+         rewriter.eraseOp(op);
+         return success();
+       }},
+  };
+  for (const auto &[what, program, root, rewrite] : cases)
+    for (bool isTopDown : {false, true}) {
+      SCOPED_TRACE(std::string(what) + (isTopDown ? ", top-down" : ", bottom-up"));
+      parse(program);
+      addPattern(root, rewrite);
+      GreedyRewriteConfig config;
+      config.useTopDownTraversal = isTopDown;
+      config.maxIterations = 2;
+      config.maxNumRewrites = 4 * length;
+      EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
     }
 }
 
@@ -533,39 +620,27 @@ TEST_F(GreedyPatternDriverTest, NeverVisitsRegionsWithoutAnOperation) {
   EXPECT_TRUE(succeeded(applyOpPatternsGreedily({find("a")}, takePatterns())));
 }
 
-/// The driver visits an operation with many operands after the operations that define them. Here such an
-/// operation is erased before its visit, together with the operation around it.
-TEST_F(GreedyPatternDriverTest, PatternsMayEraseOperationsVisitedLast) {
-  std::string operands = "%a", types = "i32";
-  for (int i = 1; i < 130; ++i) {
-    operands += ", %a";
-    types += ", i32";
-  }
-  parse("%a = \"x.a\"() : () -> i32 \"x.holder\"() ({ %0 = \"x.many\"(" + operands + ") : (" + types +
-        ") -> i32 \"x.user\"(%0) : (i32) -> () }) : () -> ()");
-  auto erase = [](Operation *op, PatternRewriter &rewriter) {
-    rewriter.eraseOp(op);
-    return success();
-  };
-  // The driver visits "x.a" a second time, and "x.many" waits for that.
-  addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
-    if (op->hasAttr("mark"))
+/// Going up, the driver postpones the visit of "x.many", because the operation that defines its operands is
+/// still to be visited. Here "x.many" is erased before its visit, together with the operation around it.
+TEST_F(GreedyPatternDriverTest, PatternsMayErasePostponedOperations) {
+  parse(R"(
+    "x.first"() : () -> ()
+    "x.holder"() ({
+      %0 = "x.a"() : () -> i32
+      "x.many"(%0, %0, %0, %0, %0) : (i32, i32, i32, i32, i32) -> ()
+    }) : () -> ())");
+  addPattern("x.first", [](Operation *op, PatternRewriter &rewriter) {
+    if (!op->getNextNode())
       return failure();
-    rewriter.modifyOpInPlace(op, [&] { op->setAttr("mark", rewriter.getUnitAttr()); });
+    rewriter.eraseOp(op->getNextNode());
     return success();
   });
-  addPattern("x.user", erase);
-  addPattern("x.holder", erase);
-  int visits = 0;
   addPattern("x.many", [&](Operation *, PatternRewriter &) {
-    ++visits;
+    ADD_FAILURE() << "the operation no longer exists";
     return failure();
   });
-  GreedyRewriteConfig config;
-  config.useTopDownTraversal = true;
-  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
-  EXPECT_EQ(outline(), "a");
-  EXPECT_EQ(visits, 0);
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
+  EXPECT_EQ(outline(), "first");
 }
 
 TEST_F(GreedyPatternDriverTest, AWalkVisitsEachOperationOnce) {
