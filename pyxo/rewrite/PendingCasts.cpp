@@ -308,8 +308,13 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
     parts = {value};
   // An earlier conversion may have left a cast from exactly these types.
   Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(parts), TypeRange(types));
-  if (source.empty() && !types.empty())
+  if (source.empty() && !types.empty()) {
+    // If an earlier pattern for the user asked for another type, `value` is a cast to that type. Converts the
+    // input of that cast instead. If a later pattern then asks for the input's type, no cast is left.
+    if (own && !own->isStandIn() && value.getDefiningOp()->getNumResults() == 1)
+      parts = getInputs(value.getDefiningOp());
     source = Values(provideCast(value, ValueRange(parts), TypeRange(types), converter, point)->getResults());
+  }
   parts = source;
   return success();
 }

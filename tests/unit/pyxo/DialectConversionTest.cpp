@@ -1685,6 +1685,30 @@ TEST_F(DialectConversionTest, ReadsThroughCastsOfAnEarlierConversion) {
   EXPECT_EQ(body().front().back().getOperand(0), find("new")->getResult(0));
 }
 
+/// The type of a value may change in several steps: from i8 to i16, i32 and i64, with a pattern for each
+/// step. In the end, no casts are needed, so the converter doesn't create any.
+TEST_F(DialectConversionTest, ConvertsTypesInSeveralSteps) {
+  struct Widening : TypeConverter {
+    Widening() {
+      addConversion([](IntegerType type) {
+        return IntegerType::get(type.getContext(), std::min(2 * type.getWidth(), 64u));
+      });
+    }
+  } converter;
+  target.setLegalityCallback([&](Operation *op) { return converter.isLegal(op); });
+  const char *value = R"(%a = "x.value"() : () -> i8)", *copy = R"(%b = "x.copy"(%a) : (i8) -> i8)",
+             *user = R"("x.user"(%b) : (i8) -> ())";
+  for (std::string program : {std::string(value) + copy + user, std::string(user) + copy + value}) {
+    parse(program);
+    for (const char *name : {"x.value", "x.copy", "x.user"})
+      for (int step = 0; step < 3; ++step)
+        addConversion(converter, name, name);
+    EXPECT_TRUE(succeeded(applyFullConversion(module.get(), target, takePatterns(), config)));
+    EXPECT_EQ(find("user")->getOperand(0), find("copy")->getResult(0));
+    EXPECT_EQ(find("copy")->getOperand(0), find("value")->getResult(0));
+  }
+}
+
 /// If a pattern matched but was undone, the error states the reason. It doesn't claim that a pattern is
 /// missing.
 TEST_F(DialectConversionTest, ReportsWhyAMatchWasUndone) {
