@@ -283,7 +283,9 @@ bool ConversionDriver::undo(const Step &step) {
   bool hasChanges = step.pattern && log.hasChanges(step.start);
   // Folds and patterns that didn't match only count if other patterns were applied in the meantime.
   if (hasChanges && !config.allowPatternRollback && mode != ConversionMode::Analysis)
-    stop("needs a pattern to be undone, which is not allowed");
+    stop("needs a pattern to be undone, which is not allowed: " +
+         (step.end != 0 ? whyUndone
+                        : "pattern '" + step.pattern->getDebugName().str() + "' failed after a change"));
   else if ((hasChanges || patternCount != step.patternNumber) && undone++ == mostUndone)
     stop("needs more than " + std::to_string(mostUndone) + " patterns to be undone");
   return undo(step.start);
