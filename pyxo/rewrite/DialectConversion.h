@@ -35,10 +35,10 @@ struct ConversionConfig {
   bool attachDebugMaterializationKind = false;
 };
 
-// These functions convert an operation and everything nested in it. Patterns replace operations that are not
-// legal, in one or several steps. The changes of a pattern stay only if the operations that it created can be
-// made legal too. Otherwise, they are undone, and the next pattern is tried. If a conversion fails, it
-// reports the reason.
+// These functions convert an operation and everything nested in it. Patterns are tried on illegal operations,
+// and on those for which the target has no rule. They replace these operations in one or several steps. The
+// changes of a pattern stay only if the operations that it created can be made legal too. Otherwise, they are
+// undone, and the next pattern is tried. If a conversion fails, it reports the reason.
 
 /// Makes all operations legal. If that is impossible, fails and changes nothing.
 PYXO_EXPORT dosk::LogicalResult applyFullConversion(Operation *op, const ConversionTarget &target,
