@@ -40,8 +40,9 @@ public:
                                DictionaryAttr attributes) const;
   virtual Value handleResult(OpBuilder &builder, Operation *call, Operation *callable, Value result,
                              DictionaryAttr attributes) const;
-  /// Called with a copy of the function's blocks, before the terminators are replaced. The copy then replaces
-  /// the call, or is dropped if a terminator or a result can't be replaced.
+  /// Called with a copy of the function's blocks, before the terminators are replaced. Symbols can be looked
+  /// up from the copy, as from the call. The copy then replaces the call, or is dropped if a terminator or a
+  /// result can't be replaced.
   virtual void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const;
   /// Whether a body with one block may be merged into the caller's block by the second `handleTerminator`.
   virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> inlinedBlocks) const;

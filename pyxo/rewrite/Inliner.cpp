@@ -258,8 +258,8 @@ private:
   /// Whether the body has one block, whose operations can join the block of the call.
   bool isSingleBlock = false;
   /// The copy of the body, with the two blocks around it. The arguments of the last block are the returned
-  /// values.
-  Region copy;
+  /// values. Belongs to the operation around the call, so that dialects can look up symbols from the copy.
+  Region copy{call->getParentOp()};
   /// The values that replace the results of the call.
   SmallVector<Value, 4> results;
 };

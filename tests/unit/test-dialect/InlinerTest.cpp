@@ -115,13 +115,11 @@ TEST_F(InlinerTest, TakesLinearTime) {
   module->walk([](Operation *op) { EXPECT_FALSE(isa<func::CallOp>(op)); });
 }
 
-/// A call that is a terminator. After the call, control continues in another block.
-struct InvokeOp
-    : Op<InvokeOp, OpTrait::IsTerminator, ArgAndResultAttrsOpInterface::Trait, CallOpInterface::Trait> {
-  using Op::Op;
-  static dosk::StringRef getOperationName() { return "own.invoke"; }
-  OperandRange getArgOperands() const { return getOperation()->getOperands(); }
-  MutableOperandRange getArgOperandsMutable() const { return MutableOperandRange(getOperation()); }
+template <class Concrete, template <class> class... Traits>
+struct OwnCall : Op<Concrete, Traits..., ArgAndResultAttrsOpInterface::Trait, CallOpInterface::Trait> {
+  using Op<Concrete, Traits..., ArgAndResultAttrsOpInterface::Trait, CallOpInterface::Trait>::Op;
+  OperandRange getArgOperands() const { return this->getOperation()->getOperands(); }
+  MutableOperandRange getArgOperandsMutable() const { return MutableOperandRange(this->getOperation()); }
   ArrayAttr getArgAttrsAttr() const { return ArrayAttr(); }
   ArrayAttr getResAttrsAttr() const { return ArrayAttr(); }
   void setArgAttrsAttr(ArrayAttr) const {}
@@ -129,17 +127,37 @@ struct InvokeOp
   Attribute removeArgAttrsAttr() const { return Attribute(); }
   Attribute removeResAttrsAttr() const { return Attribute(); }
 };
-struct InvokeDialect : Dialect {
+struct CallOp : OwnCall<CallOp> {
+  using OwnCall::OwnCall;
+  static dosk::StringRef getOperationName() { return "own.call"; }
+};
+/// A call that is a terminator. After the call, control continues in another block.
+struct InvokeOp : OwnCall<InvokeOp, OpTrait::IsTerminator> {
+  using OwnCall::OwnCall;
+  static dosk::StringRef getOperationName() { return "own.invoke"; }
+};
+/// Marks each inlined operation from which it finds the called function.
+struct OwnInliner : UnrestrictedInlinerInterface {
+  using UnrestrictedInlinerInterface::UnrestrictedInlinerInterface;
+  void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const final {
+    auto callee = call->getAttrOfType<SymbolRefAttr>("callee");
+    for (Block *block : inlinedBlocks)
+      for (Operation &op : *block)
+        if (SymbolTable::lookupNearestSymbolFrom(&op, callee))
+          op.setAttr("marked", UnitAttr::get(op.getContext()));
+  }
+};
+struct OwnDialect : Dialect {
   static constexpr dosk::StringRef getDialectNamespace() { return "own"; }
-  explicit InvokeDialect(PYXOContext *context)
-      : Dialect(getDialectNamespace(), context, TypeID::get<InvokeDialect>()) {
-    addOperations<InvokeOp>();
-    addInterfaces<UnrestrictedInlinerInterface>();
+  explicit OwnDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<OwnDialect>()) {
+    addOperations<CallOp, InvokeOp>();
+    addInterfaces<OwnInliner>();
   }
 };
 
 TEST_F(InlinerTest, CallsThatAreTerminatorsAreNotInlined) {
-  context.getOrLoadDialect<InvokeDialect>();
+  context.getOrLoadDialect<OwnDialect>();
   module = parseSourceText(&context, "input", R"(
     func.func @callee() { "test.return"() : () -> () }
     func.func @caller() {
@@ -150,6 +168,20 @@ TEST_F(InlinerTest, CallsThatAreTerminatorsAreNotInlined) {
   ASSERT_TRUE(module);
   inlineCalls(module.get());
   EXPECT_TRUE(succeeded(verify(module.get())));
+}
+
+TEST_F(InlinerTest, DialectsCanLookUpSymbolsFromInlinedOperations) {
+  context.getOrLoadDialect<OwnDialect>();
+  module = parseSourceText(&context, "input", R"(
+    func.func @callee() { "test.x"() : () -> () "test.return"() : () -> () }
+    "test.one_region_op"() ({
+      "own.call"() {callee = @callee} : () -> ()
+      "test.finish"() : () -> ()
+    }) : () -> ())");
+  ASSERT_TRUE(module);
+  inlineCalls(module.get());
+  Operation &inlined = module->getRegion(0).front().back().getRegion(0).front().front();
+  EXPECT_TRUE(inlined.hasAttr("marked"));
 }
 
 /// Interprets functions. Records which operations run, in which order and with which operands.
