@@ -103,14 +103,16 @@ public:
   virtual dosk::LogicalResult matchAndRewrite(OpT op, PatternRewriter &rewriter) const = 0;
 };
 
-/// A pattern that calls a function. It matches the operations of one class, or those with one name.
+/// A pattern that calls a function. It matches operations with one name, which is also its debug name.
 template <class OpT>
 class FunctionPattern final : public RewritePattern {
 public:
   using Function = dosk::LogicalResult (*)(OpT, PatternRewriter &);
 
   FunctionPattern(Function function, dosk::StringRef rootName, PatternBenefit benefit, PYXOContext *context)
-      : RewritePattern(rootName, benefit, context), function(function) {}
+      : RewritePattern(rootName, benefit, context), function(function) {
+    setDebugName(rootName);
+  }
 
   dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     if constexpr (std::is_same_v<OpT, Operation *>)

@@ -35,10 +35,13 @@ void test::addConversions(RewritePatternSet &patterns, dosk::ArrayRef<Conversion
                           const TypeConverter *converter) {
   PYXOContext *context = patterns.getContext();
   for (const ConversionFunction &function : functions) {
-    auto pattern = converter ? std::make_unique<FunctionConversion>(*converter, function, context)
-                             : std::make_unique<FunctionConversion>(function, context);
-    pattern->setDebugName(function.name);
-    patterns.add(std::move(pattern));
+    if (auto *rewrite = std::get_if<ConversionFunction::Rewrite>(&function.function))
+      patterns.add(function.root, *rewrite, function.benefit);
+    else if (converter)
+      patterns.add<FunctionConversion>(*converter, function, context);
+    else
+      patterns.add<FunctionConversion>(function, context);
+    patterns.getNativePatterns().back()->setDebugName(function.name);
   }
 }
 

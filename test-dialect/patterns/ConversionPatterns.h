@@ -13,16 +13,18 @@ using Operands = dosk::ArrayRef<pyxo::Value>;
 /// For each operand, all values that it was converted to.
 using OperandRanges = dosk::ArrayRef<pyxo::ValueRange>;
 
-/// A conversion pattern that is a plain function.
+/// A pattern that is a plain function.
 struct ConversionFunction {
   using OneToOne = dosk::LogicalResult (*)(pyxo::Operation *, Operands, const pyxo::TypeConverter *,
                                            pyxo::ConversionPatternRewriter &);
   using OneToMany = dosk::LogicalResult (*)(pyxo::Operation *, OperandRanges, const pyxo::TypeConverter *,
                                             pyxo::ConversionPatternRewriter &);
+  /// For patterns that don't need the converted operands.
+  using Rewrite = dosk::LogicalResult (*)(pyxo::Operation *, pyxo::PatternRewriter &);
 
   const char *name;
   const char *root;
-  std::variant<OneToOne, OneToMany> function;
+  std::variant<OneToOne, OneToMany, Rewrite> function;
   unsigned benefit = 1;
 };
 

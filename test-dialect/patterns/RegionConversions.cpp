@@ -100,7 +100,7 @@ static LogicalResult eraseSecondBlock(Operation *op, Operands, const TypeConvert
   return success();
 }
 
-static LogicalResult createNestedOps(IllegalOpWithRegionAnchor op, PatternRewriter &rewriter) {
+static LogicalResult createNestedOps(Operation *op, PatternRewriter &rewriter) {
   rewriter.replaceOpWithNewOp<IllegalOpWithRegion>(op);
   return success();
 }
@@ -123,18 +123,18 @@ static LogicalResult modifyProperties(Operation *op, Operands, const TypeConvert
 }
 
 void test::addRegionConversions(RewritePatternSet &patterns) {
-  addConversions(patterns, {{"TestRegionRewriteBlockMovement", "test.region", moveBlocksOut},
-                            {"TestDetachedSignatureConversion", "test.detached_signature_conversion",
-                             convertDetachedSignature}});
-  patterns.add("test.region_builder", buildRegion)
-      .add("test.create_block",
-           [](Operation *op, PatternRewriter &rewriter) { return createBlock(op, rewriter, false); })
-      .add("test.create_illegal_block",
-           [](Operation *op, PatternRewriter &rewriter) { return createBlock(op, rewriter, true); });
-  addConversions(patterns, {{"TestUndoBlockErase", "test.undo_block_erase", eraseSecondBlock}});
-  patterns.add(createNestedOps);
-  addConversions(patterns,
-                 {{"TestUndoMoveOpBefore", "test.hoist_me", hoist},
-                  {"TestUndoPropertiesModification", "test.with_properties", modifyProperties},
-                  {"TestUndoMoveDetachedBlock", "test.undo_detached_block_move", moveDetachedBlocks}});
+  addConversions(
+      patterns,
+      {{"TestRegionRewriteBlockMovement", "test.region", moveBlocksOut},
+       {"TestDetachedSignatureConversion", "test.detached_signature_conversion", convertDetachedSignature},
+       {"TestRegionRewriteUndo", "test.region_builder", buildRegion},
+       {"TestCreateBlock", "test.create_block",
+        [](Operation *op, PatternRewriter &rewriter) { return createBlock(op, rewriter, false); }},
+       {"TestCreateIllegalBlock", "test.create_illegal_block",
+        [](Operation *op, PatternRewriter &rewriter) { return createBlock(op, rewriter, true); }},
+       {"TestUndoBlockErase", "test.undo_block_erase", eraseSecondBlock},
+       {"TestNestedOpCreationUndoRewrite", "test.illegal_op_with_region_anchor", createNestedOps},
+       {"TestUndoMoveOpBefore", "test.hoist_me", hoist},
+       {"TestUndoPropertiesModification", "test.with_properties", modifyProperties},
+       {"TestUndoMoveDetachedBlock", "test.undo_detached_block_move", moveDetachedBlocks}});
 }

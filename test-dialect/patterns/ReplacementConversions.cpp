@@ -1,7 +1,6 @@
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "test-dialect/ops/ControlFlow.h"
 #include "test-dialect/ops/Conversions.h"
-#include "test-dialect/ops/Effects.h"
 #include "test-dialect/patterns/ConversionPatterns.h"
 #include "test-dialect/patterns/Validity.h"
 
@@ -87,7 +86,7 @@ struct TestBoundedRecursiveRewrite : OpRewritePattern<TestRecursiveRewriteOp> {
 
 }  // namespace
 
-static LogicalResult eraseWithProducer(BlackHoleOp op, PatternRewriter &rewriter) {
+static LogicalResult eraseWithProducer(Operation *op, PatternRewriter &rewriter) {
   Operation *producer = op->getNumOperands() == 0 ? nullptr : op->getOperand(0).getDefiningOp();
   if (!producer)
     return failure();
@@ -97,8 +96,8 @@ static LogicalResult eraseWithProducer(BlackHoleOp op, PatternRewriter &rewriter
 }
 
 /// Creates an operation whose legality the target doesn't define.
-static LogicalResult createUnknownOp(ILLegalOpG op, PatternRewriter &rewriter) {
-  auto constant = rewriter.create<arith::ConstantOp>(op.getLoc(), TypedAttr(rewriter.getI32IntegerAttr(0)));
+static LogicalResult createUnknownOp(Operation *op, PatternRewriter &rewriter) {
+  auto constant = rewriter.create<arith::ConstantOp>(op->getLoc(), TypedAttr(rewriter.getI32IntegerAttr(0)));
   rewriter.replaceOpWithNewOp<LegalOpC>(op, Value(constant->getResult(0)));
   return success();
 }
@@ -157,11 +156,12 @@ void test::addReplacementConversions(RewritePatternSet &patterns, const TypeConv
                   {"TestChangeProducerTypeI32ToF32", "test.type_producer", makeI32ProducerF32},
                   producerF32ToF64,
                   {"TestChangeProducerTypeF32ToInvalid", "test.type_producer", makeProducerBF16, 10},
-                  consumerUpdate});
-  patterns.add("test.replace_non_root", replaceNonRoot);
+                  consumerUpdate,
+                  {"TestNonRootReplacement", "test.replace_non_root", replaceNonRoot}});
   patterns.add<TestBoundedRecursiveRewrite>(patterns.getContext());
-  patterns.add(eraseWithProducer).add(createUnknownOp);
-  addConversions(patterns, {{"TestEraseOp", "test.erase_op", eraseOp},
+  addConversions(patterns, {{"TestReplaceEraseOp", "test.blackhole", eraseWithProducer},
+                            {"TestCreateUnregisteredOp", "test.illegal_op_g", createUnknownOp},
+                            {"TestEraseOp", "test.erase_op", eraseOp},
                             {"TestReplaceWithValidProducer", "test.replace_with_valid_producer",
                              replaceWithValidProducer},
                             validConsumer,

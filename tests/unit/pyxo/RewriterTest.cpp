@@ -256,9 +256,7 @@ TEST_F(RewriterTest, EveryPatternHasAName) {
   Lines names;
   for (const std::unique_ptr<RewritePattern> &pattern : patterns.getNativePatterns())
     names.push_back(pattern->getDebugName().str());
-  EXPECT_EQ(names, Lines({"pyxo::detail::FunctionPattern<pyxo::ConstantOp>",
-                          "pyxo::detail::FunctionPattern<pyxo::Operation*>",
-                          "pyxo::RewritingTest::FunctionPattern"}));
+  EXPECT_EQ(names, Lines({"t.constant", "x.a", "pyxo::RewritingTest::FunctionPattern"}));
 }
 
 TEST_F(RewriterTest, CreateOrFoldReportsOnlyRemainingOperations) {
