@@ -184,35 +184,57 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
   return std::nullopt;
 }
 
-/// Replaces each reference in the attributes of `from`, and of all operations inside, by the result of the
-/// callback.
-static void forEachReference(Operation *from,
-                             dosk::function_ref<SymbolRefAttr(Operation *, SymbolRefAttr)> callback) {
+/// Replaces each reference in the attributes of `op` by the result of the callback.
+static void replaceReferences(Operation *op, dosk::function_ref<SymbolRefAttr(SymbolRefAttr)> callback) {
+  NamedAttrList attributes(op->getDiscardableAttrDictionary());
+  op->getName().getImpl()->populateInherentAttrs(op, attributes);
+  for (NamedAttribute attribute : attributes) {
+    Attribute replaced = detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
+      // Returning null continues the search inside the attribute. Returning a reference ends it, because the
+      // nested parts of a reference have no meaning alone.
+      auto reference = dyn_cast<SymbolRefAttr>(nested);
+      return reference ? callback(reference) : SymbolRefAttr();
+    });
+    if (replaced != attribute.getValue())
+      op->setAttr(attribute.getName(), replaced);
+  }
+}
+
+/// Whether a reference in the attributes of `from`, or of an operation inside, passes the test. Ends at the
+/// first such reference.
+static bool anyReference(Operation *from, dosk::function_ref<bool(Operation *, SymbolRefAttr)> test) {
+  bool isFound = false;
   from->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    for (NamedAttribute attribute : op->getAttrs()) {
-      Attribute replaced =
-          detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
-            // Returning null continues the search inside the attribute. Returning a reference ends it,
-            // because the nested parts of a reference have no meaning alone.
-            auto reference = dyn_cast<SymbolRefAttr>(nested);
-            return reference ? callback(op, reference) : SymbolRefAttr();
-          });
-      if (replaced != attribute.getValue())
-        op->setAttr(attribute.getName(), replaced);
-    }
+    replaceReferences(op, [&](SymbolRefAttr reference) {
+      isFound = isFound || test(op, reference);
+      return reference;
+    });
+    return isFound ? WalkResult::Interrupt : WalkResult::Advance;
   });
+  return isFound;
+}
+
+/// Whether a use of the symbol passes the test. Ends at the first such use.
+static bool anyUse(Operation *symbol, Operation *from,
+                   dosk::function_ref<bool(const SymbolTable::SymbolUse &)> test) {
+  StringAttr name = SymbolTable::getSymbolName(symbol);
+  SymbolTableCollection tables;
+  return name && anyReference(from, [&](Operation *user, SymbolRefAttr reference) {
+           return findPart(user, reference, symbol, name, tables) && test({user, reference});
+         });
 }
 
 SymbolTable::UseRange SymbolTable::getSymbolUses(Operation *symbol, Operation *from) {
   UseRange uses;
-  SymbolTableCollection tables;
-  if (StringAttr name = getSymbolName(symbol))
-    forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
-      if (findPart(user, reference, symbol, name, tables))
-        uses.push_back({user, reference});
-      return reference;
-    });
+  anyUse(symbol, from, [&](const SymbolUse &use) {
+    uses.push_back(use);
+    return false;
+  });
   return uses;
+}
+
+bool SymbolTable::symbolKnownUseEmpty(Operation *symbol, Operation *from) {
+  return !anyUse(symbol, from, [](const SymbolUse &) { return true; });
 }
 
 bool SymbolTable::keepsMeaningIn(Operation *op, Operation *newParent, SymbolTableCollection &tables) {
@@ -221,14 +243,11 @@ bool SymbolTable::keepsMeaningIn(Operation *op, Operation *newParent, SymbolTabl
     return false;
   if (getNearestSymbolTable(parent) == getNearestSymbolTable(newParent))
     return true;
-  bool isSame = true;
-  forEachReference(op, [&](Operation *user, SymbolRefAttr reference) {
+  return !anyReference(op, [&](Operation *user, SymbolRefAttr reference) {
     Operation *symbol = tables.lookupNearestSymbolFrom(user, reference);
-    isSame &=
-        (symbol && op->isAncestor(symbol)) || symbol == tables.lookupNearestSymbolFrom(newParent, reference);
-    return reference;
+    bool isInside = symbol && op->isAncestor(symbol);
+    return !isInside && symbol != tables.lookupNearestSymbolFrom(newParent, reference);
   });
-  return isSame;
 }
 
 bool SymbolTable::keepsMeaningIn(Region &region, Operation *newParent, SymbolTableCollection &tables) {
@@ -259,17 +278,14 @@ static bool changesMeaning(Operation *symbol, StringAttr name, StringAttr newNam
     bool isNew = table == home && part.getValue() == newName.getValue();
     return isNew ? meant : tables.getSymbolTable(table).lookup(part);
   };
-  bool changes = false;
-  forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
+  return anyReference(from, [&](Operation *user, SymbolRefAttr reference) {
     std::optional<size_t> part = findPart(user, reference, symbol, name, tables);
     SymbolRefAttr renamed = part ? renamePart(reference, *part, newName) : reference;
     Operation *before = tables.lookupNearestSymbolFrom(user, reference);
     Operation *after =
         searchOutwards(user, [&](Operation *table) { return followReference(table, renamed, findRenamed); });
-    changes |= before && after != (before == symbol ? meant : before);
-    return reference;
+    return before && after != (before == symbol ? meant : before);
   });
-  return changes;
 }
 
 LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from) {
@@ -280,9 +296,11 @@ LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr ne
   if (changesMeaning(symbol, name, newName, from, tables))
     return symbol->emitError() << "symbol '" << name.getValue() << "' can't be called '" << newName.getValue()
                                << "' where that is another one";
-  forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
-    std::optional<size_t> part = findPart(user, reference, symbol, name, tables);
-    return part ? renamePart(reference, *part, newName) : reference;
+  from->walk<WalkOrder::PreOrder>([&](Operation *user) {
+    replaceReferences(user, [&](SymbolRefAttr reference) {
+      std::optional<size_t> part = findPart(user, reference, symbol, name, tables);
+      return part ? renamePart(reference, *part, newName) : reference;
+    });
   });
   return dosk::success();
 }

@@ -62,9 +62,7 @@ public:
   // depth.
 
   static UseRange getSymbolUses(Operation *symbol, Operation *from);
-  static bool symbolKnownUseEmpty(Operation *symbol, Operation *from) {
-    return getSymbolUses(symbol, from).empty();
-  }
+  static bool symbolKnownUseEmpty(Operation *symbol, Operation *from);
   /// Whether all symbol names in `op` would keep their meaning if `op` or a copy was directly in a region of
   /// `newParent`. Also false if `op` is a symbol itself and is not in `newParent` yet.
   static bool keepsMeaningIn(Operation *op, Operation *newParent, SymbolTableCollection &tables);

@@ -95,6 +95,7 @@ TEST_F(SymbolTableTest, UsesInNestedAttributesAreFoundAndRenamed) {
       << "used as the first part of a nested reference";
   ASSERT_EQ(SymbolTable::getSymbolUses(innerA, outer).size(), 1u) << "the other @a means another symbol";
   EXPECT_EQ(SymbolTable::getSymbolUses(innerA, outer)[0].user, users[1]);
+  EXPECT_FALSE(SymbolTable::symbolKnownUseEmpty(innerA, outer));
 
   EXPECT_TRUE(succeeded(SymbolTable::replaceAllSymbolUses(innerA, builder.getStringAttr("z"), outer)));
   EXPECT_TRUE(SymbolTable::symbolKnownUseEmpty(innerA, outer));
