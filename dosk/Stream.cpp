@@ -1,5 +1,6 @@
 #include "dosk/Stream.h"
 
+#include <poll.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -76,6 +77,14 @@ void raw_buffer_ostream::take(raw_buffer_ostream &&collected) {
 
 // Streams into files.
 
+bool shouldRepeat(int file, short event) {
+  if (errno != EAGAIN)
+    return errno == EINTR;
+  pollfd state = {file, event, 0};
+  poll(&state, 1, /*timeout=*/-1);
+  return true;
+}
+
 raw_fd_ostream::raw_fd_ostream(int file, bool ownsFile) : file(file), ownsFile(ownsFile) {
   bufferStart = position = buffer;
   bufferEnd = buffer + sizeof buffer;
@@ -108,7 +117,7 @@ void raw_fd_ostream::writeSlowly(const char *data, size_t size) {
 void raw_fd_ostream::writeToFile(const char *data, size_t size) {
   while (size && !failed) {
     ssize_t written = ::write(file, data, size);
-    if (written < 0 && errno == EINTR)
+    if (written < 0 && shouldRepeat(file, POLLOUT))
       continue;
     if (written <= 0) {
       failed = true;

@@ -106,6 +106,10 @@ private:
   void writeSlowly(const char *data, size_t size) override;
 };
 
+/// Returns whether to repeat a `read` or `write` that failed. If the file wasn't ready, waits until it is:
+/// `event` is `POLLIN` or `POLLOUT`.
+DOSK_EXPORT bool shouldRepeat(int file, short event);
+
 /// Writes to an open file.
 class DOSK_EXPORT raw_fd_ostream final : public raw_ostream {
 public:

@@ -1,6 +1,7 @@
 #include "host/Files.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -62,7 +63,7 @@ static dosk::FailureOr<Input> readAll(int file, const std::string &name) {
   for (size_t size = 0;;) {
     bytes.resize(size + largestRead);
     ssize_t count = ::read(file, bytes.data() + size, largestRead);
-    if (count < 0 && errno != EINTR)
+    if (count < 0 && !dosk::shouldRepeat(file, POLLIN))
       return fail(name);
     size += count > 0 ? static_cast<size_t>(count) : 0;
     bytes.resize(size);
@@ -83,15 +84,10 @@ dosk::FailureOr<Input> readInput(const std::string &path) {
 }
 
 static bool writeAll(int file, dosk::StringRef bytes) {
-  while (!bytes.empty()) {
-    ssize_t count = write(file, bytes.data(), bytes.size());
-    if (count < 0 && errno == EINTR)
-      continue;
-    if (count < 0)
-      return false;
-    bytes = bytes.drop_front(static_cast<size_t>(count));
-  }
-  return true;
+  dosk::raw_fd_ostream stream(file);
+  stream << bytes;
+  stream.flush();
+  return !stream.hasError();
 }
 
 std::optional<int> findOpenFile(const std::string &path) {

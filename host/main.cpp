@@ -53,7 +53,7 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
 
 /// Prints the message and ends the process at once. No output has been written yet.
 [[noreturn]] static void giveUp(dosk::StringRef message) {
-  (void)!write(STDERR_FILENO, message.data(), message.size());
+  dosk::raw_fd_ostream(STDERR_FILENO) << message;
   _exit(InputFailed);
 }
 static void giveUpOnInput(int) { giveUp("pyxo-host: another program changed the input while it was read\n"); }
