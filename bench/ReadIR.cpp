@@ -10,10 +10,10 @@
 int main(int argumentCount, char **argumentValues) {
   if (argumentCount != 2)
     _exit(2);
-  dosk::FailureOr<pyxo::host::Input> input = pyxo::host::readInput(argumentValues[1]);
+  dosk::FailureOr<std::string> input = pyxo::host::readInput(argumentValues[1]);
   if (failed(input))
     _exit(1);
-  pyxo::host::prepareHeap(input->getSize());
+  pyxo::host::prepareHeap(input->size());
   pyxo::PYXOContext *context = pyxo::host::makeContext().release();
   pyxo::Operation *module = pyxo::host::read(context, std::move(*input), argumentValues[1]).release();
   bool isSound = module && succeeded(pyxo::verify(module));

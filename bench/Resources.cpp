@@ -117,13 +117,13 @@ void readBytecode(benchmark::State &state) {
     dosk::raw_string_ostream stream(bytes);
     benchmark::DoNotOptimize(pyxo::writeBytecode(module.get(), stream));
   }
-  auto buffer = pyxo::BytecodeBuffer::own(std::move(bytes));
   for (auto _ : state) {
     state.PauseTiming();
+    std::string copy = bytes;
     auto context = pyxo::host::makeContext();
     pyxo::bench::MemoryMeter memory;
     state.ResumeTiming();
-    pyxo::OwnedOperation module = pyxo::readBytecode(buffer, "benchmark", context.get());
+    pyxo::OwnedOperation module = pyxo::readBytecode(std::move(copy), "benchmark", context.get());
     state.PauseTiming();
     countMemory(state, memory);
     state.ResumeTiming();

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <poll.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -27,33 +26,11 @@ static dosk::LogicalResult fail(const std::string &name, dosk::StringRef problem
   return dosk::failure();
 }
 
-namespace {
-
-class MappedFile final : public BytecodeBuffer {
-public:
-  MappedFile(void *address, size_t size) : address(address) {
-    bytes = dosk::StringRef(static_cast<const char *>(address), size);
-  }
-  ~MappedFile() override { munmap(address, bytes.size()); }
-
-private:
-  void *address;
-};
-
-}  // namespace
-
-static dosk::FailureOr<Input> readAll(int file, const std::string &name) {
+static dosk::FailureOr<std::string> readAll(int file, const std::string &name) {
   // The size is 0 for pipes and devices.
   struct stat facts = {};
   fstat(file, &facts);
   auto expected = static_cast<size_t>(facts.st_size);
-
-  // If standard input isn't at its beginning, another program has read a part of it.
-  bool isAtStart = lseek(file, 0, SEEK_CUR) == 0;
-  void *address = isAtStart ? mmap(nullptr, expected, PROT_READ, MAP_PRIVATE, file, 0) : MAP_FAILED;
-  if (address != MAP_FAILED)
-    if (auto mapped = std::make_shared<MappedFile>(address, expected); isBytecode(mapped->getBytes()))
-      return Input(std::move(mapped));
 
   // Reads small pieces, which are still in the processor's cache when they are copied.
   constexpr size_t largestRead = 1 << 16;
@@ -68,17 +45,17 @@ static dosk::FailureOr<Input> readAll(int file, const std::string &name) {
     size += count > 0 ? static_cast<size_t>(count) : 0;
     bytes.resize(size);
     if (count == 0)
-      return Input(std::move(bytes));
+      return bytes;
   }
 }
 
-dosk::FailureOr<Input> readInput(const std::string &path) {
+dosk::FailureOr<std::string> readInput(const std::string &path) {
   if (path == "-")
     return readAll(STDIN_FILENO, "<stdin>");
   int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0)
     return fail(path);
-  dosk::FailureOr<Input> input = readAll(file, path);
+  dosk::FailureOr<std::string> input = readAll(file, path);
   close(file);
   return input;
 }

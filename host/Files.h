@@ -5,7 +5,6 @@
 
 #include "dosk/Result.h"
 #include "dosk/StringRef.h"
-#include "host/Input.h"
 
 namespace pyxo::host {
 
@@ -18,9 +17,6 @@ std::optional<int> findOpenFile(const std::string &path);
 dosk::LogicalResult writeOutput(const std::string &path, dosk::StringRef bytes);
 
 /// Reads a file, or standard input for "-". Reports errors.
-///
-/// A bytecode file is mapped into memory. If another program truncates it in the meantime, the system sends
-/// SIGBUS.
-dosk::FailureOr<Input> readInput(const std::string &path);
+dosk::FailureOr<std::string> readInput(const std::string &path);
 
 }  // namespace pyxo::host

@@ -41,13 +41,14 @@ static OwnedOperation putIntoModule(OwnedOperation op) {
   return OwnedOperation(module);
 }
 
-OwnedOperation read(PYXOContext *context, Input input, const std::string &name) {
-  if (input.bytecode)
-    return putIntoModule(readBytecode(std::move(input.bytecode), name, context));
-  return parseSourceText(context, name, std::move(input.text));
+OwnedOperation read(PYXOContext *context, std::string input, const std::string &name) {
+  if (isBytecode(input))
+    return putIntoModule(readBytecode(std::move(input), name, context));
+  return parseSourceText(context, name, std::move(input));
 }
 
-OwnedOperation transform(PYXOContext *context, Input input, CommandLine &line, dosk::raw_ostream &output) {
+OwnedOperation transform(PYXOContext *context, std::string input, CommandLine &line,
+                         dosk::raw_ostream &output) {
   std::string name = line.input == "-" ? "<stdin>" : line.input;
   OwnedOperation module = read(context, std::move(input), name);
   if (!module || failed(line.passes.run(module.get())))

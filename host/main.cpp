@@ -32,10 +32,10 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
     return Done;
   }
 
-  dosk::FailureOr<Input> input = readInput(line->input);
+  dosk::FailureOr<std::string> input = readInput(line->input);
   if (failed(input))
     return InputFailed;
-  prepareHeap(input->getSize());
+  prepareHeap(input->size());
   // If bytecode goes to standard output, text that passes and dialects print must go to standard error.
   dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && findOpenFile(line->output) == STDOUT_FILENO);
 
@@ -51,13 +51,11 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   return succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
 }
 
-/// Prints the message and ends the process at once. No output has been written yet.
-[[noreturn]] static void giveUp(dosk::StringRef message) {
-  dosk::raw_fd_ostream(STDERR_FILENO) << message;
+/// Ends the process at once. No output has been written yet.
+static void giveUpOnMemory() {
+  dosk::raw_fd_ostream(STDERR_FILENO) << "pyxo-host: there is not enough memory\n";
   _exit(InputFailed);
 }
-static void giveUpOnInput(int) { giveUp("pyxo-host: another program changed the input while it was read\n"); }
-static void giveUpOnMemory() { giveUp("pyxo-host: there is not enough memory\n"); }
 
 int main(int argumentCount, char **argumentValues) {
   // Opens a placeholder for each closed standard stream. Otherwise, the next file that is opened would take
@@ -65,7 +63,6 @@ int main(int argumentCount, char **argumentValues) {
   for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
     if (fcntl(stream, F_GETFD) < 0)
       (void)!open("/", O_PATH);
-  std::signal(SIGBUS, giveUpOnInput);
   // Ignores the signal for exceeding the file size limit, so that the write fails with an error.
   std::signal(SIGXFSZ, SIG_IGN);
   std::set_new_handler(giveUpOnMemory);

@@ -18,18 +18,6 @@ class raw_ostream;
 
 namespace pyxo {
 
-/// The bytes of a bytecode file. Resources can use them in place, and keep the buffer alive.
-class PYXO_EXPORT BytecodeBuffer {
-public:
-  static std::shared_ptr<BytecodeBuffer> own(std::string bytes);
-  virtual ~BytecodeBuffer();
-
-  dosk::StringRef getBytes() const { return bytes; }
-
-protected:
-  dosk::StringRef bytes;
-};
-
 struct BytecodeWriterOptions {
   static constexpr uint64_t oldestVersion = 5;
   static constexpr uint64_t currentVersion = 7;
@@ -48,7 +36,6 @@ PYXO_EXPORT dosk::LogicalResult writeBytecode(Operation *op, dosk::raw_ostream &
 
 /// Reads a bytecode file. Returns null after an error. Diagnostics refer to the file as `name`. The result is
 /// upgraded to the current versions of its dialects, but not verified.
-PYXO_EXPORT OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, dosk::StringRef name,
-                                        PYXOContext *context);
+PYXO_EXPORT OwnedOperation readBytecode(std::string bytes, dosk::StringRef name, PYXOContext *context);
 
 }  // namespace pyxo

@@ -25,14 +25,14 @@ namespace detail {
 /// Reads one file. The file may be damaged, so each number is checked before it is used.
 class BytecodeFileReader {
 public:
-  BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef fileName, PYXOContext *context)
-      : buffer(std::move(buffer)), fileName(fileName), context(context) {
-    aliasesAndResources.size.fileSize = this->buffer->getBytes().size();
+  BytecodeFileReader(std::string bytes, StringRef fileName, PYXOContext *context)
+      : buffer(std::make_shared<std::string>(std::move(bytes))), fileName(fileName), context(context) {
+    aliasesAndResources.size.fileSize = buffer->size();
   }
 
   OwnedOperation read() {
     OwnedOperation top;
-    ByteCursor file(buffer->getBytes());
+    ByteCursor file(*buffer);
     if (failed(readHeader(file)))
       return nullptr;
     for (uint8_t section, last = 0; !file.atEnd(); last = section) {
@@ -109,7 +109,7 @@ private:
   LogicalResult fail(StringRef record, const ByteCursor &cursor,
                      StringRef cause = "the file is incomplete, damaged or too new") const {
     bool isReported = errors.getCount() != 0;
-    size_t offset = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
+    size_t offset = static_cast<size_t>(cursor.getPosition() - buffer->data());
     return emit(isReported ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
            << "can't read " << record << " at byte " << offset << (isReported ? "" : ": " + cause.str());
   }
@@ -118,8 +118,7 @@ private:
       "the file is damaged or too new, or the dialect doesn't read what it writes";
 
   LogicalResult readHeader(ByteCursor &file) {
-    if (!file.skip(bytecodeMark.size()) || !isBytecode(buffer->getBytes()) ||
-        !file.readUnsigned(formatVersion))
+    if (!file.skip(bytecodeMark.size()) || !isBytecode(*buffer) || !file.readUnsigned(formatVersion))
       return fail("the head of the file", file);
     if (formatVersion < BytecodeWriterOptions::oldestVersion ||
         formatVersion > BytecodeWriterOptions::currentVersion)
@@ -308,8 +307,7 @@ private:
           (discardable && !isa<DictionaryAttr>(discardable)) || !cursor.readByte(hasProperties) ||
           hasProperties > 1 || !cursor.readUnsigned(operands) || !cursor.readUnsigned(successors) ||
           !cursor.readUnsigned(regions) || !cursor.readUnsigned(results) ||
-          std::max({operands, successors, regions, results}) >
-              std::min<uint64_t>(buffer->getBytes().size(), UINT32_MAX))
+          std::max({operands, successors, regions, results}) > std::min<uint64_t>(buffer->size(), UINT32_MAX))
         return fail("the shape of an operation", cursor);
       OperationName name(cast<StringAttr>(operationName).getValue(), context);
       DictionaryAttr dictionary =
@@ -611,7 +609,7 @@ private:
   class ResourceEntry final : public AsmParsedResourceEntry {
   public:
     ResourceEntry(StringRef key, dosk::ArrayRef<char> data, size_t alignment,
-                  std::shared_ptr<BytecodeBuffer> buffer)
+                  std::shared_ptr<const std::string> buffer)
         : key(key), data(data), alignment(alignment), buffer(std::move(buffer)) {}
 
     StringRef getKey() const override { return key; }
@@ -629,11 +627,11 @@ private:
     StringRef key;
     dosk::ArrayRef<char> data;
     size_t alignment;
-    std::shared_ptr<BytecodeBuffer> buffer;
+    std::shared_ptr<const std::string> buffer;
   };
 
   LogicalResult readResourceData(ByteCursor &cursor) {
-    const char *fileStart = buffer->getBytes().data();
+    const char *fileStart = buffer->data();
     size_t offset = static_cast<size_t>(cursor.getPosition() - fileStart);
     size_t padding = resourceDataAlignment - offset % resourceDataAlignment;
     if (cursor.getRemainingSize() < resourceDataAlignment)
@@ -668,7 +666,8 @@ private:
     std::string key;
   };
 
-  std::shared_ptr<BytecodeBuffer> buffer;
+  /// The bytes of the file. Large resources use them in place, and keep them in memory.
+  std::shared_ptr<const std::string> buffer;
   StringRef fileName;
   PYXOContext *context;
   ErrorCounter errors;
@@ -761,11 +760,12 @@ const DialectVersion *DialectBytecodeReader::dialectVersion(StringRef dialect) c
   return file.getDialectVersion(dialect);
 }
 
+DialectVersion::~DialectVersion() = default;
+
 bool isBytecode(StringRef bytes) { return bytes.starts_with(detail::bytecodeMark); }
 
-OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, StringRef fileName,
-                            PYXOContext *context) {
-  return detail::BytecodeFileReader(std::move(buffer), fileName, context).read();
+OwnedOperation readBytecode(std::string bytes, StringRef fileName, PYXOContext *context) {
+  return detail::BytecodeFileReader(std::move(bytes), fileName, context).read();
 }
 
 }  // namespace pyxo

@@ -580,8 +580,8 @@ private:
     resourceData.push_back({std::move(head), StringRef(bytes.data(), bytes.size())});
   }
 
-  /// Aligns the content of the section to a memory page. So data that is aligned in the section is also
-  /// aligned when the file is mapped into memory.
+  /// Aligns the content of the section in the file. So if the file is at an aligned address in memory, the
+  /// data in the section is also aligned.
   void writeResourceData(ByteSink &file, dosk::raw_ostream &stream) {
     file.writeByte(static_cast<uint8_t>(BytecodeSection::ResourceData));
     file.writeUnsigned(resourceDataSize + resourceDataAlignment);

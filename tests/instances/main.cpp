@@ -204,7 +204,7 @@ std::string findFault(Operation *module) {
   dosk::raw_buffer_ostream stream;
   if (failed(writeBytecode(module, stream)))
     return "It can't be written as bytecode.";
-  OwnedOperation copy = readBytecode(BytecodeBuffer::own(stream.str().str()), "copy", module->getContext());
+  OwnedOperation copy = readBytecode(stream.str().str(), "copy", module->getContext());
   std::string difference = copy ? findDifference(module, copy.get()) : "all";
   return difference.empty() ? "" : "Bytecode changes " + difference + ".";
 }

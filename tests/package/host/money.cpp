@@ -250,7 +250,7 @@ int main() {
   dosk::raw_string_ostream stream(bytes);
   if (failed(writeBytecode(module.get(), stream)))
     return 1;
-  module = readBytecode(BytecodeBuffer::own(bytes), "shop.bc", &context);
+  module = readBytecode(bytes, "shop.bc", &context);
   if (!module || failed(verify(module.get())) || failed(convertToNumbers(module.get())))
     return 1;
   printOperation(module.get(), dosk::outs());

@@ -59,9 +59,7 @@ protected:
     EXPECT_EQ(isWritten, errors.empty());
     return std::string(stream.str());
   }
-  OwnedOperation read(std::string bytes) {
-    return readBytecode(BytecodeBuffer::own(std::move(bytes)), "input", &context);
-  }
+  OwnedOperation read(std::string bytes) { return readBytecode(std::move(bytes), "input", &context); }
   /// Writes one "t.op" and the record of `probe`.
   std::string writeProbe() { return write(makeOp().get()); }
   /// Reads bytecode and returns the error, or an empty text on success. Checks that each fault is reported as

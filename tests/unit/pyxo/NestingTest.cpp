@@ -43,7 +43,7 @@ protected:
     dosk::raw_buffer_ostream bytes;
     if (failed(writeBytecode(op, bytes)))
       return nullptr;
-    return readBytecode(BytecodeBuffer::own(bytes.str().str()), "test", &context);
+    return readBytecode(bytes.str().str(), "test", &context);
   }
   bool isAccepted(const OwnedOperation &program) { return program && succeeded(verify(program.get())); }
 

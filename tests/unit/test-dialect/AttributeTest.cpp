@@ -170,13 +170,15 @@ TEST_F(AttributeTest, BytecodeContainsResources) {
   PYXOContext other;
   other.allowUnregisteredDialects();
   other.getOrLoadDialect<TestDialect>();
-  std::shared_ptr<BytecodeBuffer> file = BytecodeBuffer::own(bytes.str().str());
-  OwnedOperation copy = readBytecode(file, "bytecode", &other);
+  std::string file = bytes.str().str();
+  auto fileStart = reinterpret_cast<uintptr_t>(file.data());
+  OwnedOperation copy = readBytecode(std::move(file), "bytecode", &other);
   ASSERT_TRUE(copy);
-  EXPECT_EQ(file.use_count(), 1) << "small data must not keep the whole file in memory";
   auto elements =
       copy->getRegion(0).front().front().getAttrOfType<TestExtern1DI64ElementsAttr>("a").getElements();
   EXPECT_EQ(std::vector<uint64_t>(elements.begin(), elements.end()), (std::vector<uint64_t>{1, 2}));
+  EXPECT_GE(reinterpret_cast<uintptr_t>(elements.data()) - fileStart, bytes.str().size())
+      << "small data must not keep the whole file in memory";
 }
 
 TEST_F(AttributeTest, CompletionOffersAllMnemonicsInOrder) {
@@ -290,7 +292,7 @@ TEST_F(AttributeTest, AliasesKeepPrintedTextAndBytecodeShort) {
   dosk::raw_buffer_ostream bytecode;
   ASSERT_TRUE(succeeded(writeBytecode(program.get(), bytecode))) << messages.front();
   EXPECT_LT(bytecode.str().size(), 2 * text.size());
-  OwnedOperation copy = readBytecode(BytecodeBuffer::own(bytecode.str().str()), "bytecode", &context);
+  OwnedOperation copy = readBytecode(bytecode.str().str(), "bytecode", &context);
   ASSERT_TRUE(copy) << messages.front();
   auto getType = [](const OwnedOperation &module) {
     return module->getRegion(0).front().front().getResult(0).getType();

@@ -36,9 +36,7 @@ protected:
     EXPECT_TRUE(module && succeeded(writeBytecode(module.get(), stream, options)));
     return std::string(stream.str());
   }
-  OwnedOperation read(std::string bytes) {
-    return readBytecode(BytecodeBuffer::own(std::move(bytes)), "input", &context);
-  }
+  OwnedOperation read(std::string bytes) { return readBytecode(std::move(bytes), "input", &context); }
   template <class OpT>
   static OpT find(const OwnedOperation &module) {
     OpT found;
@@ -132,7 +130,7 @@ TEST_F(BytecodeTest, PropertiesNeedTheirClass) {
   std::string bytes = write("test.format_optional_unit_property", {2, 0});
   PYXOContext other;
   CollectedErrors otherErrors{other};
-  EXPECT_FALSE(readBytecode(BytecodeBuffer::own(bytes), "input", &other));
+  EXPECT_FALSE(readBytecode(bytes, "input", &other));
   ASSERT_FALSE(otherErrors.empty());
   EXPECT_EQ(otherErrors.front(),
             "operation 'test.format_optional_unit_property' is of no registered dialect");

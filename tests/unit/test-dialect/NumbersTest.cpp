@@ -95,7 +95,7 @@ protected:
     }
     dosk::raw_buffer_ostream stream;
     ASSERT_TRUE(succeeded(writeBytecode(original.get(), stream))) << text;
-    module = readBytecode(BytecodeBuffer::own(std::string(stream.str())), "file", &context);
+    module = readBytecode(std::string(stream.str()), "file", &context);
     ASSERT_TRUE(module) << text;
     compare(&module->getRegion(0).front().front(), "bytecode");
   }

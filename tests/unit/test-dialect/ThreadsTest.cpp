@@ -23,7 +23,7 @@ std::string readAndWrite(PYXOContext &context, const std::string &text) {
   dosk::raw_buffer_ostream bytes, printed;
   if (failed(writeBytecode(module.get(), bytes)))
     return "";
-  module = readBytecode(BytecodeBuffer::own(std::string(bytes.str())), "file", &context);
+  module = readBytecode(std::string(bytes.str()), "file", &context);
   if (!module)
     return "";
   printOperation(module.get(), printed);
