@@ -5,13 +5,13 @@
 #include <fstream>
 #include <sstream>
 
-#include "dosk/StringRef.h"
+#include "dosk/Stream.h"
 
 namespace pyxo::tests {
 
 static constexpr dosk::StringRef optionsMark = "-- options ";
 
-std::string getFullPath(const std::string &path) { return PYXO_CASES "/" + path; }
+std::string getFullPath(const std::string &path) { return std::filesystem::path(PYXO_CASES) / path; }
 
 std::string showBytes(const std::string &text) {
   constexpr const char *digits = "0123456789ABCDEF";
@@ -37,16 +37,29 @@ std::string trimEnd(std::string text) {
   return text;
 }
 
+/// Whether the line begins a section of the expected output.
+static bool isSection(dosk::StringRef line) {
+  constexpr dosk::StringRef names[] = {"error ",          "warning ", "remark ", "note ",
+                                       "standard output", "prints",   "refused"};
+  return line.consume_front("-- ") &&
+         std::ranges::any_of(names, [&](dosk::StringRef name) { return line.starts_with(name); });
+}
+
 dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
   std::ifstream stream(getFullPath(path), std::ios::binary);
-  if (!stream)
+  size_t number = 1;
+  auto fail = [&](dosk::StringRef problem) {
+    dosk::errs() << getFullPath(path) << ':' << number << ": error: " << problem << '\n';
     return dosk::failure();
+  };
+  if (!stream)
+    return fail("the file can't be read");
   CaseFile file;
   file.path = path;
 
   std::string line;
   bool isExpectation = false;
-  for (size_t number = 1; std::getline(stream, line); ++number) {
+  for (; std::getline(stream, line); ++number) {
     dosk::StringRef text = line;
     if (text.consume_front("== ")) {
       file.cases.push_back({text, number, "", "", ""});
@@ -60,17 +73,18 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
           file.options = text;
         continue;
       }
-      // A line before the first headline is treated as a case without a name. It fails, so that a misspelled
-      // headline is noticed.
-      file.cases.push_back({"", number, "", "", ""});
+      return fail("expected '== ' and the name of a case");
     }
     Case &current = file.cases.back();
-    if (!isExpectation && text.consume_front(optionsMark)) {
+    if (!isExpectation && current.options.empty() && text.consume_front(optionsMark)) {
       current.options = text;
-    } else {
-      isExpectation |= text.starts_with("-- ");
-      (isExpectation ? current.expected : current.input) += line + "\n";
+      continue;
     }
+    if (isSection(text))
+      isExpectation = true;
+    else if (text.starts_with("==") || text.starts_with("-- "))
+      return fail("a case or section can't begin like this");
+    (isExpectation ? current.expected : current.input) += line + "\n";
   }
   for (Case &current : file.cases) {
     current.input = readBytes(trimEnd(current.input));
@@ -125,9 +139,12 @@ std::vector<CaseFile> readCaseFiles() {
   std::sort(paths.begin(), paths.end());
 
   std::vector<CaseFile> files;
-  for (const std::string &path : paths)
-    if (auto file = CaseFile::read(path); succeeded(file))
-      files.push_back(std::move(*file));
+  for (const std::string &path : paths) {
+    dosk::FailureOr<CaseFile> file = CaseFile::read(path);
+    if (failed(file))
+      std::exit(1);
+    files.push_back(std::move(*file));
+  }
   for (const auto &entry : std::filesystem::directory_iterator(PYXO_CASES "/../../docs"))
     if (entry.path().extension() == ".md")
       files.push_back(readDocument("../../docs/" + entry.path().filename().string()));

@@ -28,6 +28,8 @@ struct CaseFile {
   std::string options;
   std::vector<Case> cases;
 
+  /// Reports errors. A line that looks like a misspelled headline or section is one: the text below it could
+  /// be taken for expected output, which `cases --update` replaces.
   static dosk::FailureOr<CaseFile> read(const std::string &path);
   /// The text of the file. Reading it gives the same cases again.
   std::string getText() const;
@@ -35,7 +37,8 @@ struct CaseFile {
 
 std::string getFullPath(const std::string &path);
 
-/// Reads all files in tests/cases, in alphabetical order, then the examples in the documents.
+/// Reads all files in tests/cases, in alphabetical order, then the examples in the documents. Ends the
+/// process if a file can't be read.
 std::vector<CaseFile> readCaseFiles();
 
 /// Returns the text with escapes for bytes that editors don't show: a zero byte becomes "\x{00}".
