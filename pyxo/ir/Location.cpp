@@ -76,13 +76,16 @@ Location FusedLoc::get(PYXOContext *context, ArrayRef<Location> locations, Attri
     list.append(locations.begin(), locations.end());
     return getList(context, list, metadata);
   }
+  // A single location is returned as it is: as an attribute, it would no longer know its source text.
+  if (locations.size() == 1)
+    return locations.front();
   // If operations are rewritten again and again, their locations are fused each time. The result must neither
   // become deeply nested nor grow without limit.
   for (LocationAttr location : locations) {
     auto fused = dyn_cast<FusedLoc>(location);
     addLocations(list, fused && !fused.getMetadata() ? fused.getLocations() : ArrayRef(location));
   }
-  return list.size() == 1 ? Location(list[0]) : Location(getList(context, list, metadata));
+  return list.size() == 1 ? locations.front() : Location(getList(context, list, metadata));
 }
 FusedLoc FusedLoc::getList(PYXOContext *context, ArrayRef<LocationAttr> locations, Attribute metadata) {
   return Base::get(context, locations, metadata);

@@ -321,6 +321,8 @@ TEST(ContextTest, FusesASingleLocationOnlyWithMetadata) {
   Location b = NameLoc::get(StringAttr::get(&context, "b"));
   Attribute why = StringAttr::get(&context, "why");
   EXPECT_EQ(FusedLoc::get(&context, a), a);
+  Location source = SourceBuffer::add(&context, "file", "text").at(2);
+  EXPECT_TRUE(FusedLoc::get(&context, {source, source}).isSourcePosition()) << "diagnostics show its line";
   auto both = cast<FusedLoc>(FusedLoc::get(&context, {b, a}).getAttribute());
   EXPECT_EQ(both.getLocations(), dosk::ArrayRef<LocationAttr>({b, a}));
   auto one = cast<FusedLoc>(FusedLoc::get(&context, a, why).getAttribute());
