@@ -228,11 +228,11 @@ private:
   /// Reads an attribute or type that is in the dialect's own encoding. Returns null if the record is invalid.
   template <class Handle>
   Handle readOwnRecord(const DialectEntry &dialect, StringRef record) {
-    auto *interface = dialect.dialect ? dialect.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
-    if (!interface) {
+    if (!dialect.dialect)
       emitError() << "no registered dialect can read the attributes and types of '" << dialect.name << "'";
+    auto *interface = dialect.dialect ? dialect.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
+    if (!interface)
       return Handle();
-    }
     ByteCursor cursor(record);
     DialectBytecodeReader reader(*this, cursor);
     Handle entry;

@@ -235,6 +235,12 @@ TEST_F(BytecodeTest, CountsAreComparedWithTheRemainingBytes) {
            .add(BytecodeSection::AttributesAndTypes, {1, 0, 0})
            .str(),
        "no registered dialect can read the attributes and types of 'u'"},
+      {File()
+           .add(BytecodeSection::Dialects, {1, 7, 'b', 'u', 'i', 'l', 't', 'i', 'n', 0})
+           .add(BytecodeSection::AttributesAndTypes, {1, 0, 0})
+           .str(),
+       "can't read a record of dialect 'builtin' at byte 23: the file is damaged or too new, or the dialect "
+       "doesn't read what it writes"},
   };
   for (const auto &test : cases)
     EXPECT_EQ(getReadError(test.file), test.error);
