@@ -63,7 +63,7 @@ static unsigned getIntegerWidth(Type type) {
 }
 
 void TestIncrementOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operands, SetIntRangeFn setRange) {
-  if (operands.empty())
+  if (operands.empty() || !getResult())
     return;
   const ConstantIntRanges &range = operands.front();
   dosk::APInt one(range.umin().getBitWidth(), 1);
@@ -109,7 +109,8 @@ void TestWithBoundsRegionOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges>
 
 void TestWithoutBoundsOp::inferResultRangesFromOptional(dosk::ArrayRef<IntegerValueRange>,
                                                         SetIntLatticeFn setRange) {
-  setRange((*this)->getResult(0), IntegerValueRange());
+  for (Value result : (*this)->getResults())
+    setRange(result, IntegerValueRange());
 }
 
 /// Stores the inferred range in attributes, so that the printed operation shows it.

@@ -160,6 +160,15 @@ private:
     static const auto ignore = [](Args...) { return Result(); };
     return dosk::function_ref<Result(Args...)>(ignore);
   }
+  /// A callback for values crashes if it gets null.
+  template <class Result, class... Args>
+  auto getOther(std::type_identity<dosk::function_ref<Result(Value, Args...)>>) {
+    static const auto lookAtUses = [](Value value, Args...) {
+      (void)value.use_empty();
+      return Result();
+    };
+    return dosk::function_ref<Result(Value, Args...)>(lookAtUses);
+  }
   template <class T>
   T getOther(std::type_identity<T>) {
     if constexpr (std::is_pointer_v<T>)
