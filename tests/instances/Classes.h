@@ -4,8 +4,8 @@
 #include "pyxo/ir/Builders.h"
 #include "tests/instances/RandomValues.h"
 
-// Two lists of the classes that are generated from definitions: operations, and attributes and types.
-// tests/unverified/ListAccessors.cpp writes both.
+// Lists of what is generated from definitions: operations, attributes and types, and enumerations.
+// tests/unverified/ListAccessors.cpp writes them.
 
 namespace pyxo::tests {
 
@@ -26,6 +26,8 @@ struct ValueClass {
   Attribute (*make)(PYXOContext *context, RandomValues &values, Dice &dice);
 };
 extern const std::vector<ValueClass> valueClasses;
+
+extern const std::vector<const EnumerationDescription *> enumerations;
 
 template <class X>
 constexpr OperationClass describeOperation() {

@@ -1,6 +1,7 @@
 #include "tests/instances/RandomValues.h"
 
 #include "pyxo/text/Parser.h"
+#include "tests/instances/Classes.h"
 
 namespace pyxo::tests {
 
@@ -105,6 +106,12 @@ RandomValues::RandomValues(PYXOContext *context) {
     types.push_back(parseType(context, text));
   for (dosk::StringRef text : attributeTexts)
     attributes.push_back(parseAttribute(context, text));
+  for (const EnumerationDescription *enumeration : enumerations)
+    for (const EnumerationCase &entry : enumeration->cases) {
+      Attribute number = detail::convertFromEnumeration(*enumeration, context, entry.value);
+      if (std::find(attributes.begin(), attributes.end(), number) == attributes.end())
+        attributes.push_back(number);
+    }
   literalCount = attributes.size();
 }
 

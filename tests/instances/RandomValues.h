@@ -46,8 +46,9 @@ public:
       return makeOther(std::type_identity<Plain>(), dice);
   }
 
-  /// In at least half of all cases, chooses a literal: an attribute that RandomValues.cpp lists as text.
-  /// Otherwise, literals would be rare, because the test adds many more attributes.
+  /// At least half of the time, chooses a literal: an attribute that RandomValues.cpp lists as text, or the
+  /// number of a case of an enumeration. Otherwise, literals would be rare, because the test adds many more
+  /// attributes.
   Attribute chooseAttribute(Dice &dice) const {
     return attributes[dice.roll(dice.roll(2) ? literalCount : attributes.size())];
   }

@@ -146,10 +146,15 @@ private:
     }
     auto emitError = [&] { return pyxo::emitError(builder.getUnknownLoc()); };
     for (const PropertyField &property : table.properties)
-      for (size_t i = 0; i < tries && dice.roll(8); ++i)
-        if (succeeded(
-                property.kind->fromAttribute(fieldOf(property), dice.choose(values.attributes), emitError)))
+      for (size_t i = dice.roll(8) ? 0 : tries; i < tries; ++i) {
+        Attribute value = values.chooseAttribute(dice);
+        // A list or an optional property is converted from an array.
+        while (dice.roll(2))
+          value = builder.getArrayAttr({value});
+        if (succeeded(property.kind->fromAttribute(fieldOf(property), value, emitError)) &&
+            (!property.accepts || property.accepts(fieldOf(property))))
           break;
+      }
   }
 
   /// Splits each `variadicOfVariadic` operand into two groups.

@@ -1,6 +1,6 @@
 // Reads generated headers and writes C++ for tests. With the argument "accessors", writes calls of every
 // accessor of every operation class and its adaptors, and a list of all interface methods. With "classes",
-// writes a list of the classes of operations, attributes and types.
+// writes lists of the classes of operations, attributes and types, and of the enumerations.
 
 #include <algorithm>
 #include <fstream>
@@ -87,6 +87,10 @@ public:
     for (const std::string &value : values)
       out.line("  describeValue<$0>(),", value);
     out.line("};");
+    out.line("const std::vector<const EnumerationDescription *> enumerations = {");
+    for (const std::string &enumeration : enumerations)
+      out.line("  &EnumerationOf<$0>::description,", enumeration);
+    out.line("};");
     out.inNamespace("");
     return out.str();
   }
@@ -119,7 +123,7 @@ private:
 
   void visit(const Scope &scope, const std::string &nameSpace) {
     static const std::regex nameSpaces("^ *namespace ([\\w:]+)"), classes("class (?:\\w+_EXPORT )?(\\w+) *:"),
-        tables("struct (\\w+)InterfaceTraits *$");
+        tables("struct (\\w+)InterfaceTraits *$"), ofEnumerations("EnumerationOf<([\\w:]+)> *$");
     std::smatch match;
     for (const Scope &inner : scope.scopes) {
       if (std::regex_search(inner.head, match, nameSpaces))
@@ -128,6 +132,8 @@ private:
         addClass(inner, nameSpace, match[1]);
       else if (std::regex_search(inner.head, match, tables))
         methodTables[match[1]] = inner.scopes.front();
+      else if (std::regex_search(inner.head, match, ofEnumerations))
+        enumerations.push_back(match[1]);
     }
   }
 
@@ -163,7 +169,7 @@ private:
   }
 
   std::set<std::string> headers;
-  std::vector<std::string> operations, values;
+  std::vector<std::string> operations, values, enumerations;
   std::map<std::string, std::vector<std::string>> accessors;
   std::map<std::string, std::vector<std::string>> interfaces;
   std::map<std::string, Scope> methodTables;
