@@ -475,8 +475,7 @@ private:
       return;
     if (element.kind == Kind::OptionalPart)
       return emitOptionalPart(element);
-    if (blanks.beforeValue())
-      write(" ");
+    writeBlank();
     if (element.kind != Kind::Custom)
       return statement(writeValue(element));
     flush();

@@ -149,7 +149,14 @@ private:
       return emitOptionalPart(element);
     case Kind::ClauseSet:
       return emitClauses(element);
-    default:
+    // Layout is only printed.
+    case Kind::NoSpace:
+    case Kind::Space:
+    case Kind::Newline:
+    // The checks refuse these kinds here.
+    case Kind::Reference:
+    case Kind::Struct:
+    case Kind::Parameters:
       return;
     }
   }

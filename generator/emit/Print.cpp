@@ -48,9 +48,13 @@ private:
   }
 
   void emitElement(const FormElement &element) {
-    if (writeText(element))
-      return;
     switch (element.kind) {
+    case Kind::Literal:
+    case Kind::NoSpace:
+    case Kind::Space:
+    case Kind::Newline:
+      writeText(element);
+      return;
     case Kind::OptionalPart:
       return emitOptionalPart(element);
     case Kind::ClauseSet:
@@ -59,35 +63,37 @@ private:
     case Kind::AttributeDictionaryWithKeyword:
       emitAttributeDictionary(element.kind == Kind::AttributeDictionaryWithKeyword);
       return blanks.afterDictionary();
-    default:
-      if (blanks.beforeValue())
-        write(" ");
-      emitValue(element);
-    }
-  }
-
-  void emitValue(const FormElement &element) {
-    switch (element.kind) {
     case Kind::PropertyDictionary:
+      writeBlank();
       if (op.hasOwnPropertyText)
         return statement("printProperties(op->getContext(), printer, getProperties(), " +
                          listWrittenNames(false) + ");");
       return statement("printPropertyDictionary(printer, op, description, " + listWrittenNames(false) + ");");
     case Kind::FunctionType:
+      writeBlank();
       return statement("printer.printFunctionalType(" + typesOf(element.elements[0]) + ", " +
                        typesOf(element.elements[1]) + ");");
     case Kind::Type:
+      writeBlank();
       return emitTypes(element.elements[0], false);
     case Kind::Qualified:
+      writeBlank();
       if (element.elements[0].kind == Kind::Type)
         return emitTypes(element.elements[0].elements[0], true);
       return emitAttribute(op.attributes[findReference(facts, element).number],
                            "printer.printAttribute(get" + toCamelCase(element.elements[0].text) + "Attr());");
     case Kind::Custom:
+      writeBlank();
       flush();
       return out.lineFrom(op.formLocation, "$0", callDirective(element));
-    default:
-      emitName(element);
+    case Kind::Name:
+      writeBlank();
+      return emitName(element);
+    // The checks refuse these kinds here.
+    case Kind::Reference:
+    case Kind::Struct:
+    case Kind::Parameters:
+      return;
     }
   }
 

@@ -25,6 +25,12 @@ protected:
     out.line(text);
   }
 
+  /// Writes the blank before a value, if there must be one. A value is any element that `writeText` doesn't
+  /// write.
+  void writeBlank() {
+    if (blanks.beforeValue())
+      write(" ");
+  }
   /// Writes a keyword, punctuation or layout. Returns false if the element is anything else.
   bool writeText(const FormElement &element) {
     if (element.kind == FormElement::Kind::Literal)

@@ -95,7 +95,14 @@ private:
         if (const FormElement *anchor = findClauseAnchor(clause))
           visitAll(clause.elements, extend(path, isPresent(facts, *anchor, "op.")));
       return;
-    default:
+    // These kinds contain no part of the operation.
+    case Kind::Literal:
+    case Kind::NoSpace:
+    case Kind::Space:
+    case Kind::Newline:
+    case Kind::Reference:
+    case Kind::Struct:
+    case Kind::Parameters:
       return;
     }
   }
