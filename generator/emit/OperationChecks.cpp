@@ -117,7 +117,7 @@ private:
   }
 
   /// Reports the trait `sizes` if it is missing or has no effect. Without this trait, all groups of variable
-  /// length must have the same length.
+  /// length must have the same length. Optional and nested groups can't promise that, nor can a text.
   void checkGroups(const std::vector<OperationDefinition::ValueGroup> &groups, const Trait &sizes,
                    const std::string &sizesName) {
     bool areOperands = &groups == &op.operandGroups;
@@ -126,7 +126,8 @@ private:
       report(op.location,
              sizesName + " needs an optional or variadic group, and there is none; remove the trait");
     for (const auto &group : groups) {
-      bool needsSizes = group.values.kind == GroupKind::Optional || group.isNested();
+      bool needsSizes = group.values.kind == GroupKind::Optional || group.isNested() ||
+                        (group.isVariadic() && op.hasForm && !op.hasLossyText);
       if (others > 1 && needsSizes && !op.hasTrait(sizes))
         report(group.location, std::string("the number of ") + (areOperands ? "operands" : "results") +
                                    " doesn't show how many of them belong to " + quoted(group.name) +

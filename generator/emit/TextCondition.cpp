@@ -30,10 +30,6 @@ public:
     beforeColon = findBeforeColon(facts, form);
     hasPropertyDictionary = hasElement(form, Kind::PropertyDictionary);
     visitAll(form, {});
-    forEachElement(form, [&](const FormElement &element) {
-      if (element.kind == Kind::Name)
-        requireEqualGroups(findReference(facts, element));
-    });
     requireSharedType(WrittenTypes(facts, form));
     // Adds the properties that have no place in the form.
     for (size_t i = 0; i < op.propertyMembers.size(); ++i)
@@ -230,21 +226,6 @@ private:
       return;
     requireIfPrinted(
         path, {format("haveBlocks(op->getRegions().slice($0$1))", {subject.index(), isSingle ? ", 1" : ""})});
-  }
-
-  /// If several groups must have the same length, requires that the values can be divided equally.
-  ///
-  ///   x `,` y      op->getNumOperands() % 2 == 0      (if x and y are variadic operands)
-  void requireEqualGroups(const FormReference &subject) {
-    if (!subject.isValue())
-      return;
-    bool isOperand = subject.kind == FormReference::Kind::Operand;
-    const auto &groups = isOperand ? op.operandGroups : op.resultGroups;
-    size_t single = countSingle(groups), others = groups.size() - single;
-    if (others > 1 && !groups[subject.number].isSingle() &&
-        !(isOperand ? facts.hasOperandSizes : facts.hasResultSizes))
-      add(format("op->getNum$0() % $1 == $2", {isOperand ? "Operands" : "Results", std::to_string(others),
-                                               std::to_string(single % others)}));
   }
 
   /// With SameOperandsAndResultType, types that the text leaves out can follow from those of a group. Then

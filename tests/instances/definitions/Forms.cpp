@@ -48,12 +48,6 @@ static const Definitions forms = [] {
       .result("b", optional(AnyType))
       .typeFrom("b", "a", "the type of b is that of a")
       .form("(`x` a^ `:` type(a))? attr-dict");
-  op("GroupsOfOneLength", "groups_of_one_length")
-      .operand("a", variadic(I32))
-      .operand("b", variadic(I32))
-      .result("c", variadic(AnyType))
-      .result("d", variadic(AnyType))
-      .form("a `and` b attr-dict `:` type(c) `and` type(d)");
   op("TypesAfterSuccessors", "types_after_successors")
       .operand("a", variadic(AnyType))
       .successors("next")

@@ -80,6 +80,9 @@ static const Refusal refusals[] = {
      {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments))"}},
     {[] { x().result("a", variadic(I32)).result("b", optional(I32)); },
      {R"(X: the number of results doesn't show how many of them belong to "b"; add .traits(AttrSizedResultSegments))"}},
+    {[] { x().operand("a", variadic(I32)).operand("b", variadic(I32)).form("a `,` b attr-dict"); },
+     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments))",
+      R"(X: the number of operands doesn't show how many of them belong to "b"; add .traits(AttrSizedOperandSegments))"}},
     {[] { x().operand("a", I32).traits(AttrSizedOperandSegments); },
      {"X: AttrSizedOperandSegments needs an optional or variadic group, and there is none; remove the "
       "trait"}},
