@@ -328,6 +328,7 @@ private:
       checkElement(element);
       if (element.isAnchor)
         report(op.formLocation, "a \"^\" in the form is only allowed inside \"( ... )?\"; remove it");
+      checkOptionalAttribute(element);
     }
     // Stops here after a problem, because it might cause further messages.
     if (problems.size() > known)
@@ -356,6 +357,18 @@ private:
     checkSizesOfForm();
     if (op.hasOwnPropertyText && !hasElement(form, Kind::PropertyDictionary))
       report(op.formLocation, "only prop-dict uses the text of ownPropertyText(); add prop-dict to the form");
+  }
+
+  /// Reports an optional attribute outside of an optional part if the parser can't find out that it is
+  /// missing.
+  void checkOptionalAttribute(const FormElement &element) {
+    FormReference subject = findReference(facts, element);
+    if (element.kind == Kind::OptionalPart || subject.kind != FormReference::Kind::Attribute ||
+        isAlwaysThere(facts, subject) || isRecognized(element))
+      return;
+    const std::string &name = op.attributes[subject.number].name;
+    report(op.formLocation, "the text doesn't show the parser whether " + quoted(name) +
+                                " is present; write (`" + name + "` " + name + "^)?");
   }
 
   /// If groups have different lengths, the parser can't find out from a single list where each group ends.
@@ -484,8 +497,12 @@ private:
       return false;
     case FormReference::Kind::Operand:
       return !groupOf(op, subject).isNested();
-    case FormReference::Kind::Attribute:
-      return op.attributes[subject.number].constraint.storageClass != "pyxo::LocationAttr";
+    case FormReference::Kind::Attribute: {
+      // "{" also begins the attribute dictionary, and a location can be that of the operation.
+      static const std::set<std::string> unclear = {"pyxo::Attribute", "pyxo::DictionaryAttr",
+                                                    "pyxo::LocationAttr"};
+      return !unclear.count(op.attributes[subject.number].constraint.storageClass);
+    }
     default:
       return true;
     }

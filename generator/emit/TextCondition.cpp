@@ -290,7 +290,7 @@ private:
   /// If the text may leave out an attribute, its value must not be a location: the parser would take it for
   /// the location of the operation.
   ///
-  ///   a      !isa<LocationAttr>(op.getAAttr())      (if a can be any attribute)
+  ///   a      !isa<LocationAttr>(op.getAAttr())      (if a belongs to a dialect)
   void excludeLocation(const FormElement &element) {
     FormReference subject = findReference(facts, element);
     if (!writesAttribute(element, subject))
@@ -298,10 +298,8 @@ private:
     const auto &attribute = op.attributes[subject.number];
     const AttributeConstraint &constraint = attribute.constraint;
     bool isAttributeText = constraint.text == AttributeText::Plain || constraint.text == AttributeText::Short;
-    // Of the framework's own classes, only these two can hold locations.
-    bool mayBeLocation = !constraint.storageClass.starts_with("pyxo::") ||
-                         constraint.storageClass == "pyxo::Attribute" ||
-                         constraint.storageClass == "pyxo::LocationAttr";
+    // The checks refuse classes of the framework that can hold locations.
+    bool mayBeLocation = !constraint.storageClass.starts_with("pyxo::");
     if (constraint.presence != Presence::Required && isAttributeText && mayBeLocation)
       add("!isa<LocationAttr>(" + getterOf(attribute) + ")");
   }

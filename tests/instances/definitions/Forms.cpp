@@ -101,12 +101,10 @@ static const Definitions forms = [] {
       .parameter("number", "int")
       .form("`<` number `>`");
   op("AbsentLocations", "absent_locations")
-      .attribute("a", optional(LocationAttr))
-      .attribute("b", optional(dialectAttr("terse::PlaceAttr")))
+      .attribute("a", optional(dialectAttr("terse::PlaceAttr")))
+      .attribute("b", optional(I64Attr))
       .attribute("c", optional(LocationAttr))
-      .attribute("d", optional(I64Attr))
-      .attribute("e", optional(LocationAttr))
-      .form("a `,` b `,` qualified(c) `,` (`d` d^ qualified(e))? attr-dict");
+      .form("a `,` (`b` b^ qualified(c))? attr-dict");
 
   // The directive refers to types that are not in the text, because they follow from the definition.
   op("ReferencesToTypes", "references_to_types")

@@ -262,6 +262,11 @@ static const Refusal refusals[] = {
     {[] { x().operand("a", optional(I32)).form("(operands^)? attr-dict"); },
      {"X: the first element of an optional part doesn't show the parser whether the part is present; put a "
       "keyword before it"}},
+    {[] { x().attribute("a", optional(AnyAttr)).form("(a^)? attr-dict"); },
+     {"X: the first element of an optional part doesn't show the parser whether the part is present; put a "
+      "keyword before it"}},
+    {[] { x().attribute("a", optional(dialectAttr("pyxo::DictionaryAttr"))).form("a attr-dict"); },
+     {"X: the text doesn't show the parser whether \"a\" is present; write (`a` a^)?"}},
     {[] {
        x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`a` a | `a` b) attr-dict");
      },

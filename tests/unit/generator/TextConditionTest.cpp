@@ -75,7 +75,10 @@ TEST(TextCondition, FollowsFromTheForm) {
        "hasKeyword(op.getN())"},
       {[=] { x().attribute("a", AnyAttr).form("a `:` `x` attr-dict"); },
        "hasTypeWithoutParentheses(op.getAAttr()) && showsItsType(op.getAAttr())"},
-      {[=] { x().attribute("a", optional(AnyAttr)).form("a attr-dict"); },
+      {[=] {
+         attribute("YAttr", "y").ownText();
+         x().attribute("a", optional(dialectAttr("test::YAttr"))).form("a attr-dict");
+       },
        "!isa<LocationAttr>(op.getAAttr()) && hasTypeWithoutParentheses(op.getAAttr())"},
   };
   for (const Case &test : cases)
