@@ -138,6 +138,26 @@ static void checkImplicitTerminators(const std::deque<DefinitionFile> &files,
       }
 }
 
+/// Reports optional properties of an enumeration with the keyword "none", because the text "none" also means
+/// that the property is absent.
+static void checkOptionalCases(const std::deque<DefinitionFile> &files, Problems &problems) {
+  std::vector<std::string> enumerations;
+  for (const DefinitionFile &file : files)
+    for (const EnumerationDefinition &enumeration : file.enumerations)
+      for (const auto &entry : enumeration.cases)
+        if (entry.keyword == "none")
+          enumerations.push_back(enumeration.qualifiedName());
+  for (const DefinitionFile &file : files)
+    for (const OperationDefinition &op : file.operations)
+      for (const auto &[name, constraint, location] : op.propertyMembers)
+        for (const std::string &enumeration : enumerations)
+          if (mentions(op.formText, name) && mentions(constraint.kind, "OptionalProperty") &&
+              constraint.storage.find("optional<" + enumeration + ">") != std::string::npos)
+            problems.push_back({location, op.className + ": \"none\" is a case of " + enumeration +
+                                              ", but also the text for an absent \"" + name +
+                                              "\"; use delimitedOptional(), or change the keyword"});
+}
+
 void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryDescription &library,
                          Problems &problems) {
   using Claims = std::map<std::string, DefinitionLocation>;
@@ -174,6 +194,7 @@ void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryD
     }
   }
   checkImplicitTerminators(files, library, problems);
+  checkOptionalCases(files, problems);
   for (const DefinitionFile &file : files)
     for (const OperationDefinition &op : file.operations)
       if (!op.registeredAfter.empty() && !classes.count(library.nameSpace + "::" + op.registeredAfter))

@@ -102,13 +102,15 @@ inline PropertyConstraint optional(const PropertyConstraint &inner) {
           .defaultValue = "std::nullopt",
           .headers = inner.headers,
           .isOptional = true,
-          .fault = findInnerFault(inner)};
+          .fault = inner.isOptional ? "its text \"none\" would have two meanings; use delimitedOptional()"
+                                    : findInnerFault(inner)};
 }
 /// Like `optional`, for kinds whose own text could begin with "none": a property that is present is written
 /// as "some<...>".
 inline PropertyConstraint delimitedOptional(const PropertyConstraint &inner) {
   PropertyConstraint result = optional(inner);
   result.kind = "DelimitedOptionalProperty<" + inner.kind + ">";
+  result.fault = findInnerFault(inner);
   return result;
 }
 

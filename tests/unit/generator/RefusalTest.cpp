@@ -100,6 +100,18 @@ static const Refusal refusals[] = {
      {R"(X: the constraint of "a" can't be used: the type float is not one of int8_t, int16_t, int32_t, int64_t, uint8_t, uint16_t, uint32_t, uint64_t)"}},
     {[] { x().property("a", optional(structProperty("test::S", "S.h"))); },
      {R"(X: the constraint of "a" can't be used: test::S is written by hand, so it can't be optional or in a list; write a class that contains the list or std::optional)"}},
+    {[] { x().property("a", optional(optional(Int64Prop))); },
+     {R"(X: the constraint of "a" can't be used: its text "none" would have two meanings; use delimitedOptional())"}},
+    {[] {
+       e(8).value("None", 0);
+       const PropertyConstraint anE = enumProperty({"test::E"});
+       x().property("a", optional(anE))
+           .property("b", delimitedOptional(anE))
+           .property("c", optional(arrayOf(anE)))
+           .property("d", anE)
+           .form("a b c d attr-dict");
+     },
+     {R"(X: "none" is a case of test::E, but also the text for an absent "a"; use delimitedOptional(), or change the keyword)"}},
     {[] { x().attribute("a", increasing(I32Attr)); },
      {R"(X: the constraint of "a" can't be used: isIncreasing(attribute) only works for dense arrays)"}},
 
