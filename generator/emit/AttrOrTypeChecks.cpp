@@ -235,10 +235,10 @@ void checkEnumeration(const EnumerationDefinition &enumeration, Problems &proble
       report(location, "there is already a case " + name + "; choose another name");
       continue;
     }
-    if (enumeration.separator && !std::all_of(keyword.begin(), keyword.end(), isWordCharacter))
-      report(location,
-             "the keyword of " + name +
-                 " must be a single word, because the cases are bits; use only letters, digits and \"_\"");
+    if (enumeration.separator && !isKeyword(keyword))
+      report(location, "the keyword of " + name +
+                           " must be a single word, because the cases are bits; use letters, digits and "
+                           "\"_\", but no digit at the beginning");
     if (width < 64 && number >> width)
       report(location,
              "the number of " + name + " needs more than " + bits + " bits; make the enumeration wider");

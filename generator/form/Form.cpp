@@ -50,14 +50,6 @@ bool isLetter(char character) {
   return std::isalpha(static_cast<unsigned char>(character)) || character == '_';
 }
 
-/// Whether `text` is a single keyword when it occurs in a program.
-bool isKeyword(const std::string &text) {
-  return !text.empty() && isLetter(text[0]) && std::all_of(text.begin(), text.end(), [](char character) {
-    return isLetter(character) || std::isdigit(static_cast<unsigned char>(character)) || character == '$' ||
-           character == '.';
-  });
-}
-
 class Reader {
 public:
   Reader(const std::string &text, const DefinitionLocation &location, Problems &problems)
@@ -229,6 +221,13 @@ private:
 };
 
 }  // namespace
+
+bool isKeyword(const std::string &text) {
+  return !text.empty() && isLetter(text[0]) && std::all_of(text.begin(), text.end(), [](char character) {
+    return isLetter(character) || std::isdigit(static_cast<unsigned char>(character)) || character == '$' ||
+           character == '.';
+  });
+}
 
 bool isFormWord(const std::string &name) {
   return name == "custom" || std::any_of(std::begin(words), std::end(words),

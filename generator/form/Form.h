@@ -56,6 +56,9 @@ struct FormElement {
 std::vector<FormElement> readForm(const std::string &text, const DefinitionLocation &location,
                                   Problems &problems);
 
+/// Whether `text` is a single keyword when it occurs in a program.
+bool isKeyword(const std::string &text);
+
 /// Whether the name has a meaning in forms, such as `space`, and so can't refer to a part of the definition.
 bool isFormWord(const std::string &name);
 
