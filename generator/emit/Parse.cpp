@@ -224,7 +224,7 @@ private:
     case AttributeText::Short:
       return "parser.parseCustomAttributeWithFallback(" + field + ")";
     case AttributeText::Keyword:
-      return "form.parseCase(" + quote(name) + ", " + field + ")";
+      return "form.parseCase(" + field + ")";
     case AttributeText::SymbolName:
       return "parser.parseSymbolName(" + field + ")";
     case AttributeText::OperationName:

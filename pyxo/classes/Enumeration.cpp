@@ -1,9 +1,8 @@
 #include "pyxo/classes/Enumeration.h"
 
-#include <algorithm>
-
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/Keyword.h"
+#include "pyxo/text/StringLiteral.h"
 
 namespace pyxo::detail {
 
@@ -60,22 +59,19 @@ std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration, uin
   return enumeration.isBitSet() && (value & ~allBits) == 0 ? std::optional<uint64_t>(value) : std::nullopt;
 }
 
-/// Whether any case has a name that is no keyword, so that it must be quoted.
-static bool needsQuotes(const EnumerationDescription &enumeration) {
-  return std::any_of(enumeration.cases.begin(), enumeration.cases.end(),
-                     [](const EnumerationCase &entry) { return !isKeyword(entry.keyword); });
-}
-
 void printEnumeration(const EnumerationDescription &enumeration, uint64_t value, dosk::raw_ostream &stream) {
   if (enumeration.isBitSet()) {
     stream << stringifyBits(enumeration, value);
     return;
   }
   StringRef keyword = stringifyCase(enumeration, value);
-  if (needsQuotes(enumeration) && !isKeyword(keyword))
-    stream << '"' << keyword << '"';
-  else
+  if (keyword.empty() || isKeyword(keyword)) {
     stream << keyword;
+    return;
+  }
+  stream << '"';
+  writeEscaped(keyword, stream);
+  stream << '"';
 }
 
 namespace {
@@ -121,6 +117,7 @@ dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescription &enumera
     return parseBits(enumeration, parser);
   SourcePosition start = parser.getCurrentLocation();
   std::string text;
+  parser.claimString();
   if (parser.parseOptionalKeywordOrString(text))
     return parser.emitError(start) << "expected keyword for " << enumeration.summary;
   if (std::optional<uint64_t> value = findCase(enumeration, text))

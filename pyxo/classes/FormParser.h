@@ -141,12 +141,11 @@ public:
     return result;
   }
   template <class T>
-  dosk::ParseResult parseCase(dosk::StringRef name, T &attribute) {
-    OptionalParseResult result = parseOptionalCase(name, attribute);
-    if (result.has_value())
-      return *result;
-    return parser.emitError(parser.getCurrentLocation())
-           << "expected keyword for " << EnumerationOf<decltype(attribute.getValue())>::description.summary;
+  dosk::ParseResult parseCase(T &attribute) {
+    auto value = FieldParser<decltype(attribute.getValue())>::parse(parser);
+    if (succeeded(value))
+      attribute = T::get(parser.getContext(), *value);
+    return dosk::LogicalResult(value);
   }
   /// Reads the name of an operation without quotes.
   dosk::ParseResult parseOperationName(StringAttr &name);

@@ -229,6 +229,7 @@ struct OptionalProperty {
   }
   /// If no property follows, fails without a message: the caller reports what was expected.
   static dosk::ParseResult parse(AsmParser &parser, Storage &value) {
+    parser.claimString();
     OptionalParseResult result = parseOptional(parser, value);
     return result.has_value() ? *result : dosk::failure();
   }

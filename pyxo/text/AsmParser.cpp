@@ -91,10 +91,12 @@ bool AsmParser::isKeywordNext() const {
 }
 
 bool AsmParser::isStringNext() const {
-  // A string before "(" is the name of the next operation.
-  return reader.isNext(TokenKind::String) &&
-         !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
+  // A string before "(" is the name of the next operation, unless it was claimed.
+  return reader.isNext(TokenKind::String) && !(isInOperation && reader.peek().begin != claimedString &&
+                                               reader.lookAhead().next().is(TokenKind::LeftParenthesis));
 }
+
+void AsmParser::claimString() { claimedString = reader.peek().begin; }
 
 ParseResult AsmParser::parseKeyword(StringRef *keyword) {
   if (!reader.isNext(TokenKind::Keyword) && !reader.isCompletionWanted())

@@ -191,6 +191,9 @@ public:
   dosk::ParseResult parseFloat(const dosk::fltSemantics &semantics, dosk::APFloat &result);
   dosk::ParseResult parseString(std::string &text);
   dosk::ParseResult parseOptionalString(std::string &text);
+  /// Says that a string that comes next belongs to this operation. Otherwise, optional reads leave a string
+  /// before "(" unread, because it could be the name of the next operation.
+  void claimString();
   dosk::ParseResult parseBase64Bytes(std::vector<char> &bytes);
 
   // Types.
@@ -340,6 +343,9 @@ protected:
   std::optional<SourcePosition> uncheckedDictionary;
 
 private:
+  /// The position of the last call of `claimString`.
+  const char *claimedString = nullptr;
+
   /// Whether a keyword or string comes next that doesn't begin the next operation.
   bool isKeywordNext() const;
   bool isStringNext() const;

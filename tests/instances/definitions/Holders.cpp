@@ -28,6 +28,15 @@ static const Definitions texts = [] {
       .property("b", optional(enumProperty(rights)))
       .property("c", enumProperty(rights).withDefault("terse::Rights::Read"))
       .form("a (`b` b^)? (`c` c^)? attr-dict");
+  // These keywords are no words, so they are written in quotes. Before a "(", the parser must not take them
+  // for the name of the next operation.
+  const EnumerationName length = {"terse::Length", "a length"};
+  enumeration(length, 32).value("Foot", 1, "1'").value("Inch", 2, "1\"").integerAttribute();
+  op("QuotedKeywords", "quoted_keywords")
+      .attribute("a", enumAttr(length))
+      .property("b", enumProperty(length))
+      .property("c", optional(enumProperty(length)))
+      .form("a `(` `)` b `(` `)` (`by` c^)? `(` `)` attr-dict");
   // The type of this attribute is always i1, so the text omits it.
   attribute("MeasureAttr", "measure")
       .parameter("numbers", "dosk::ArrayRef<bool>")
