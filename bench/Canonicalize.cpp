@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include "host/Session.h"
-#include "pyxo/rewrite/Canonicalizer.h"
+#include "pyxo/pass/PassManager.h"
 
 using namespace pyxo;
 
@@ -57,6 +57,10 @@ std::string makeWideUse(size_t operations) {
 }
 
 void run(benchmark::State &state, const std::string &text, bool isRead, bool isCanonicalized) {
+  host::registerPasses();
+  PassManager passes;
+  passes.enableVerifier(false);
+  passes.addPass(createRegisteredPass("canonicalize"));
   for (auto _ : state) {
     state.PauseTiming();
     std::unique_ptr<PYXOContext> context = host::makeContext();
@@ -66,8 +70,8 @@ void run(benchmark::State &state, const std::string &text, bool isRead, bool isC
     OwnedOperation module = host::read(context.get(), std::move(copy), "input");
     if (!isRead)
       state.ResumeTiming();
-    if (isCanonicalized && failed(canonicalize(module.get())))
-      state.SkipWithError("does not come to rest");
+    if (isCanonicalized && failed(passes.run(module.get())))
+      state.SkipWithError("the pass failed");
     state.PauseTiming();
     module.reset();
     context.reset();

@@ -3,7 +3,7 @@
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/DialectRegistry.h"
-#include "pyxo/rewrite/Canonicalizer.h"
+#include "pyxo/rewrite/TransformPasses.h"
 #include "pyxo/text/Printer.h"
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/patterns/Passes.h"

@@ -6,7 +6,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/pass/PassManager.h"
-#include "pyxo/rewrite/Canonicalizer.h"
+#include "pyxo/rewrite/TransformPasses.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 #include "pyxo/text/Parser.h"
