@@ -340,7 +340,8 @@ private:
   /// and attributes, and all shapes with this combination use the properties of the example.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
-    auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});
+    auto [entry, isNew] =
+        examples.try_emplace({shape.name.getAsOpaquePointer(), attributes.getAsOpaquePointer()});
     OwnedOperation &example = entry->second;
     if (isNew) {
       OperationState state(FileLineColLoc::get(context, fileName, 1, 1), shape.name);

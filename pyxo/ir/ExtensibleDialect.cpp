@@ -197,8 +197,9 @@ std::unique_ptr<DynamicOpDefinition> DynamicOpDefinition::get(StringRef name, Ex
 class DynamicOpDefinition::Model final : public PropertylessOperationModel {
 public:
   explicit Model(DynamicOpDefinition &definition)
-      : PropertylessOperationModel(definition.fullName, definition.dialect,
-                                   TypeID::getFromOpaquePointer(&definition), detail::InterfaceMap()),
+      : PropertylessOperationModel(StringAttr::get(definition.dialect->getContext(), definition.fullName),
+                                   definition.dialect, TypeID::getFromOpaquePointer(&definition),
+                                   detail::InterfaceMap()),
         definition(definition) {}
 
   LogicalResult foldHook(Operation *, ArrayRef<Attribute>, OperationName::FoldResults &) final {

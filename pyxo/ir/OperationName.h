@@ -15,6 +15,9 @@
 namespace pyxo {
 
 class NamedAttrList;
+namespace detail {
+class OperationNameRegistry;
+}
 
 /// The name of an operation, interned in its context. The operation may be unregistered. For a registered
 /// operation, the name gives access to the model of its class.
@@ -37,11 +40,10 @@ public:
   };
 
   /// The model of an operation class. The framework calls the class only through this model. It doesn't
-  /// change after registration, and several threads may call its hooks at the same time. A name always refers
-  /// to the same model, even if the name was used before its registration.
+  /// change after registration, and several threads may call its hooks at the same time.
   class PYXO_EXPORT Impl {
   public:
-    Impl(dosk::StringRef name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces);
+    Impl(StringAttr name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces);
     virtual ~Impl();
 
     virtual dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
@@ -73,7 +75,6 @@ public:
     virtual dosk::hash_code hashProperties(PropertyRef storage) = 0;
 
     StringAttr getName() const { return name; }
-    dosk::StringRef getNameText() const { return nameText; }
     /// The dialect that registered the name. For an unregistered name, the dialect to which its prefix
     /// belongs, or null if this dialect is not loaded.
     Dialect *getDialect() const { return dialect; }
@@ -83,8 +84,7 @@ public:
     detail::InterfaceMap &getInterfaceMap() { return interfaces; }
     dosk::ArrayRef<StringAttr> getAttributeNames() const { return attributeNames; }
     const Facts &getFacts() const { return facts; }
-    bool isRegistered() const { return registered; }
-    void setName(StringAttr identifier) { name = identifier; }
+    bool isRegistered() const { return typeID != TypeID(); }
     void setDialect(Dialect *newDialect) { dialect = newDialect; }
 
   protected:
@@ -92,64 +92,66 @@ public:
     /// Whether the class limits the number of blocks by other means than the trait `SingleBlock`.
     bool limitsBlocks = false;
 
-    /// Takes over the data of `model`, but not its virtual functions: the subclass must forward calls to
-    /// them.
-    void become(Impl &model);
-
   private:
-    friend class OperationName;
     friend class RegisteredOperationName;
 
-    std::string nameText;
     StringAttr name;
     Dialect *dialect;
     TypeID typeID;
     detail::InterfaceMap interfaces;
     std::vector<StringAttr> attributeNames;
     Facts facts;
-    bool registered = false;
   };
 
+  /// A null name.
+  OperationName() = default;
   OperationName(dosk::StringRef name, PYXOContext *context);
-  OperationName(Impl *impl) : impl(impl) {}
+  explicit operator bool() const { return entry != nullptr; }
+  const void *getAsOpaquePointer() const { return entry; }
 
   friend bool operator==(OperationName, OperationName) = default;
-  friend dosk::hash_code hash_value(OperationName name) {
-    return dosk::hash_value(static_cast<const void *>(name.impl));
-  }
 
-  bool isRegistered() const { return impl->isRegistered(); }
-  dosk::StringRef getStringRef() const { return impl->getNameText(); }
-  StringAttr getIdentifier() const { return impl->getName(); }
+  bool isRegistered() const { return getImpl()->isRegistered(); }
+  dosk::StringRef getStringRef() const { return getIdentifier().getValue(); }
+  StringAttr getIdentifier() const { return getImpl()->getName(); }
   dosk::StringRef getDialectNamespace() const;
   /// The name without the dialect prefix.
   dosk::StringRef stripDialect() const;
-  Dialect *getDialect() const { return impl->getDialect(); }
+  Dialect *getDialect() const { return getImpl()->getDialect(); }
   PYXOContext *getContext() const { return getIdentifier().getContext(); }
-  TypeID getTypeID() const { return impl->getTypeID(); }
+  TypeID getTypeID() const { return getImpl()->getTypeID(); }
 
   template <template <class> class Trait>
   [[gnu::always_inline]] bool hasTrait() const {
     return hasTrait(TypeID::get<Trait>());
   }
-  bool hasTrait(TypeID trait) const { return impl->hasTrait(trait); }
-  const Facts &getFacts() const { return impl->getFacts(); }
+  bool hasTrait(TypeID trait) const { return getImpl()->hasTrait(trait); }
+  const Facts &getFacts() const { return getImpl()->getFacts(); }
   /// The method table of an interface, or null. Always null for an unregistered name.
-  void *getInterface(TypeID interfaceID) const { return impl->getInterfaceMap().lookup(interfaceID); }
+  void *getInterface(TypeID interfaceID) const { return getImpl()->getInterfaceMap().lookup(interfaceID); }
   template <class Interface>
   bool hasInterface() const {
     return getInterface(Interface::getInterfaceID()) != nullptr;
   }
 
   /// The attribute names that were given at registration. They might not include all inherent attributes.
-  dosk::ArrayRef<StringAttr> getAttributeNames() const { return impl->getAttributeNames(); }
-  TypeID getPropertiesTypeID() const { return impl->getPropertiesTypeID(); }
-  bool hasProperties() const { return impl->getFacts().propertyBytes != 0; }
+  dosk::ArrayRef<StringAttr> getAttributeNames() const { return getImpl()->getAttributeNames(); }
+  TypeID getPropertiesTypeID() const { return getImpl()->getPropertiesTypeID(); }
+  bool hasProperties() const { return getImpl()->getFacts().propertyBytes != 0; }
 
-  Impl *getImpl() const { return impl; }
+  Impl *getImpl() const { return entry->model.get(); }
 
 private:
-  Impl *impl;
+  friend class detail::OperationNameRegistry;
+
+  /// All equal names share an entry. If a class is registered for a name that was used before, the entry gets
+  /// the model of the class, so that existing operations belong to the class, too.
+  struct Entry {
+    std::unique_ptr<Impl> model;
+  };
+  explicit OperationName(Entry *entry) : entry(entry) {}
+
+  Entry *entry = nullptr;
 };
 
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, OperationName name);
@@ -195,7 +197,7 @@ public:
   static void insert(Dialect &dialect);
 
 private:
-  explicit RegisteredOperationName(Impl *impl) : OperationName(impl) {}
+  explicit RegisteredOperationName(OperationName name) : OperationName(name) {}
 };
 
 }  // namespace pyxo

@@ -11,9 +11,10 @@ namespace pyxo::detail {
 /// The operation names of a context, both registered and unregistered.
 class OperationNameRegistry {
 public:
-  /// The entry of a name. If the name is new, creates an entry for an unregistered operation.
-  OperationName::Impl *getOrInsert(dosk::StringRef name, PYXOContext *context);
-  OperationName::Impl *lookupRegistered(TypeID typeID) const;
+  /// If the name is new, creates an entry for an unregistered operation.
+  OperationName getOrInsert(dosk::StringRef name, PYXOContext *context);
+  /// The name of a registered class. Null if there is none.
+  OperationName lookupRegistered(TypeID typeID) const;
   std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }
   /// Connects a newly loaded dialect with those of its operation names that were used before it was loaded.
   void adoptNames(Dialect &dialect);
@@ -23,9 +24,9 @@ public:
 
 private:
   mutable std::mutex mutex;
-  /// The keys refer to strings in the entries. Entries are never removed.
-  std::unordered_map<dosk::StringRef, std::unique_ptr<OperationName::Impl>> entries;
-  std::unordered_map<TypeID, OperationName::Impl *> registered;
+  /// The keys are the texts of the identifiers. Entries are never removed, and don't move.
+  std::unordered_map<dosk::StringRef, OperationName::Entry> entries;
+  std::unordered_map<TypeID, OperationName> registered;
   std::vector<OperationName> registrationOrder;
 };
 

@@ -22,8 +22,7 @@ Legality ConversionTarget::getLegality(Operation *op) const {
                                                  : Legality::Illegal;
   };
   Legality legality = Legality::Unknown;
-  if (auto entry = operations.find(op->getName().getImpl());
-      entry != operations.end() && entry->second.action)
+  if (auto entry = operations.find(op->getName()); entry != operations.end() && entry->second.action)
     legality = judge(*entry->second.action, entry->second.callback);
   if (legality == Legality::Unknown && !dialects.empty())
     if (auto entry = dialects.find(op->getName().getDialectNamespace().str()); entry != dialects.end())
@@ -32,7 +31,7 @@ Legality ConversionTarget::getLegality(Operation *op) const {
 }
 
 bool ConversionTarget::isRecursivelyLegal(Operation *op) const {
-  auto found = operations.find(op->getName().getImpl());
+  auto found = operations.find(op->getName());
   return found != operations.end() && found->second.recursiveCallback &&
          found->second.recursiveCallback(op) == std::optional(true);
 }

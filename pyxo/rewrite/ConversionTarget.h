@@ -34,9 +34,7 @@ public:
   // Actions. A later action replaces an earlier one. The action for an operation overrides its dialect's.
 
   /// The operation need not be registered.
-  void setOpAction(OperationName name, LegalizationAction action) {
-    operations[name.getImpl()].action = action;
-  }
+  void setOpAction(OperationName name, LegalizationAction action) { operations[name].action = action; }
   void setOpAction(dosk::StringRef name, LegalizationAction action) { setOpAction(getName(name), action); }
   void setDialectAction(dosk::ArrayRef<dosk::StringRef> names, LegalizationAction action);
   template <class... Ops>
@@ -50,7 +48,7 @@ public:
 
   /// The callback decides about operations with this name if their action is dynamic.
   void setLegalityCallback(OperationName name, LegalityFn callback) {
-    operations[name.getImpl()].callback = std::move(callback);
+    operations[name].callback = std::move(callback);
   }
   /// The callback decides about operations without an action.
   void setLegalityCallback(LegalityFn callback) { callbackForOthers = std::move(callback); }
@@ -68,7 +66,7 @@ public:
   /// If the callback returns true for an operation, all operations nested in it count as legal. The operation
   /// itself may still be illegal.
   void markOpRecursivelyLegal(dosk::StringRef name, LegalityFn callback) {
-    operations[getName(name).getImpl()].recursiveCallback = std::move(callback);
+    operations[getName(name)].recursiveCallback = std::move(callback);
   }
 
   Legality getLegality(Operation *op) const;
@@ -84,8 +82,7 @@ private:
   OperationName getName(dosk::StringRef name) const { return OperationName(name, context); }
 
   PYXOContext *context;
-  /// Maps operation names to their rules. All equal names share the same `Impl`.
-  std::unordered_map<const OperationName::Impl *, Entry> operations;
+  std::unordered_map<OperationName, Entry> operations;
   std::unordered_map<std::string, LegalizationAction> dialects;
   LegalityFn callbackForOthers;
 };

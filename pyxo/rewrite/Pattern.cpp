@@ -27,8 +27,7 @@ void RewritePattern::anchor() {}
 
 struct FrozenRewritePatternSet::Impl {
   std::vector<std::unique_ptr<RewritePattern>> patterns;
-  /// Maps each operation name, as `OperationName::getImpl()`, to the patterns that can match it. They include
-  /// the patterns for any operation.
+  /// Maps each operation name to the patterns that can match it. They include the patterns for any operation.
   detail::PointerMap<std::vector<const RewritePattern *>> byName;
   std::vector<const RewritePattern *> forAny;
 };
@@ -52,13 +51,13 @@ FrozenRewritePatternSet::FrozenRewritePatternSet(RewritePatternSet &&patterns) {
   frozen->forAny = select(std::nullopt);
   for (const auto &pattern : frozen->patterns)
     if (std::optional<OperationName> root = pattern->getRootKind();
-        root && !frozen->byName.find(root->getImpl()))
-      frozen->byName.insert(root->getImpl(), select(root));
+        root && !frozen->byName.find(root->getAsOpaquePointer()))
+      frozen->byName.insert(root->getAsOpaquePointer(), select(root));
   impl = std::move(frozen);
 }
 
 ArrayRef<const RewritePattern *> FrozenRewritePatternSet::getPatternsFor(OperationName name) const {
-  const std::vector<const RewritePattern *> *found = impl->byName.find(name.getImpl());
+  const std::vector<const RewritePattern *> *found = impl->byName.find(name.getAsOpaquePointer());
   return found ? *found : impl->forAny;
 }
 

@@ -82,7 +82,7 @@ private:
   OperationReader &reader;
   NameMap<NamedBlock> blocks;
   RegionScope *outer;
-  OperationName::Impl *outerName;
+  OperationName outerName;
   StringRef outerDialect;
   ArrayRef<ResultGroup> outerGroups;
 };
@@ -124,7 +124,7 @@ ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> argum
   SourcePosition open = getPosition();
   if (expect(TokenKind::LeftBrace))
     return failure();
-  bool isIsolated = currentName && currentName->getFacts().isIsolatedFromAbove;
+  bool isIsolated = currentName && currentName.getFacts().isIsolatedFromAbove;
   if (StringRef dialect = currentName ? getDefaultDialect(currentName) : StringRef(); !dialect.empty())
     defaultDialect = dialect;
   values.enter(isIsolated || shadowing);
@@ -261,7 +261,7 @@ ParseResult OperationReader::reportUnreadText() {
 bool OperationReader::opensRegion() const {
   if (beginsRegion(*this))
     return true;
-  if (currentName && currentName->hasTrait(TypeID::get<OpTrait::ZeroRegions>()))
+  if (currentName && currentName.hasTrait(TypeID::get<OpTrait::ZeroRegions>()))
     return false;
   Lexer rest = lookAhead();
   Token first = rest.next();
@@ -371,7 +371,7 @@ Operation *OperationReader::readCustomOperation() {
   OperationName name = getCustomName(peek().getText());
   consume();
 
-  OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());
+  OperationName outerName = std::exchange(currentName, name);
   SourcePosition outerLocation = std::exchange(nameLocation, start);
   ErrorCounter errors;
   OperationState state(buffer.at(start.getOffset()), name);
@@ -393,7 +393,7 @@ Operation *OperationReader::readCustomOperation() {
 
 Operation *OperationReader::readGenericOperation() {
   SourcePosition start = getPosition();
-  OperationName::Impl *name = findName(peek().getStringLiteral(), {});
+  OperationName name = findName(peek().getStringLiteral(), {});
   if (!name)
     return nullptr;
   consume();
@@ -408,7 +408,7 @@ Operation *OperationReader::readGenericOperation() {
     return type ? Operation::create(location, name, type.getResults(), operandValues, noAttributes) : nullptr;
   }
 
-  OperationName::Impl *outerName = std::exchange(currentName, name);
+  OperationName outerName = std::exchange(currentName, name);
   SourcePosition outerLocation = std::exchange(nameLocation, start);
   OperationState state(location, name);
   ParseResult result = readGenericForm(state, operands);
@@ -536,23 +536,23 @@ bool beginsOperation(OperationName name) {
   return name.isRegistered() || (dialect && dialect->getParseOperationHook(name.getStringRef()));
 }
 
-OperationName::Impl *OperationReader::findName(StringRef text, StringRef dialect) {
+OperationName OperationReader::findName(StringRef text, StringRef dialect) {
   KnownName &known = knownNames[text];
   if (!known.name || known.dialect != dialect)
     known = {dialect, resolveName(text, dialect)};
   return known.name;
 }
 
-OperationName::Impl *OperationReader::resolveName(StringRef text, StringRef dialect) {
+OperationName OperationReader::resolveName(StringRef text, StringRef dialect) {
   std::string name;
   if (decodeLiteral(*this, text, "string", name))
-    return nullptr;
+    return {};
   if (name.empty()) {
     emitError("expected the name of an operation");
-    return nullptr;
+    return {};
   }
   std::string full = dialect.empty() ? name : dialect.str() + '.' + name;
-  return OperationName(full, getContext()).getImpl();
+  return OperationName(full, getContext());
 }
 
 OperationName OperationReader::getCustomName(StringRef name) {
@@ -563,7 +563,7 @@ OperationName OperationReader::getCustomName(StringRef name) {
 StringRef OperationReader::getDefaultDialect(OperationName name) {
   if (name.isRegistered() && !name.hasInterface<OpAsmOpInterface>())
     return {};
-  auto [known, isNew] = defaultDialects.try_emplace(name.getImpl());
+  auto [known, isNew] = defaultDialects.try_emplace(name);
   if (isNew) {
     // Only an operation can tell its default dialect, but the operation in the text is not complete yet. So
     // this creates an empty operation with the same name.

@@ -67,7 +67,7 @@ private:
 
   struct KnownName {
     dosk::StringRef dialect;
-    OperationName::Impl *name = nullptr;
+    OperationName name;
   };
 
   bool opensResources() const;
@@ -87,9 +87,9 @@ private:
   /// Reads the function type at the end of a generic form, and resolves the operands with it. Returns null
   /// after an error.
   FunctionType readTypes(dosk::ArrayRef<Operand> operands, dosk::SmallVectorImpl<Value> &operandValues);
-  /// Finds the operation name for a text, with or without quotes. Returns null after an error.
-  OperationName::Impl *findName(dosk::StringRef text, dosk::StringRef dialect);
-  [[gnu::noinline]] OperationName::Impl *resolveName(dosk::StringRef text, dosk::StringRef dialect);
+  /// Finds the operation name for a text, with or without quotes. Returns a null name after an error.
+  OperationName findName(dosk::StringRef text, dosk::StringRef dialect);
+  [[gnu::noinline]] OperationName resolveName(dosk::StringRef text, dosk::StringRef dialect);
   /// The default dialect in the regions of an operation with this name. Empty for none.
   dosk::StringRef getDefaultDialect(OperationName name);
 
@@ -97,14 +97,14 @@ private:
   DictionaryAttr noAttributes;
   OperationArena arena;
   /// The name of the operation that is being read.
-  OperationName::Impl *currentName = nullptr;
+  OperationName currentName;
   /// The region that is being read.
   RegionScope *region = nullptr;
   dosk::StringRef defaultDialect;
 
   /// Maps the text of each operation name to the name.
   NameMap<KnownName> knownNames;
-  std::unordered_map<const void *, std::string> defaultDialects;
+  std::unordered_map<OperationName, std::string> defaultDialects;
 };
 
 /// Reads the data of the resources at the end of a file.

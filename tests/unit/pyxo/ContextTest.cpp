@@ -198,12 +198,16 @@ TEST(ContextTest, OperationsMayBeOlderThanTheirClass) {
   Block &block = module->getRegion(0).front();
   Operation *op = &block.front();
   OperationName name = op->getName();
+  RewritePatternSet patterns(&context);
+  patterns.add("arith.constant", [](Operation *, PatternRewriter &) { return dosk::failure(); });
+  FrozenRewritePatternSet olderPatterns(std::move(patterns));
   int count = 0;
   PassManager passes;
   passes.addPass(std::make_unique<CountConstants>(count));
   EXPECT_TRUE(succeeded(passes.run(module.get()))) << errors.front();
   EXPECT_EQ(count, 2);
   EXPECT_EQ(OperationName("arith.constant", &context), name);
+  EXPECT_EQ(olderPatterns.getPatternsFor(name).size(), 1u);
 
   // The properties of the operation are created when a thread first needs them.
   Attribute seven = IntegerAttr::get(IntegerType::get(&context, 32), 7);

@@ -195,22 +195,26 @@ TEST(UniquingTest, ManyAttributesStayUniqued) {
     EXPECT_TRUE(values.contains(IntegerAttr::get(type, i << 20)));
 }
 
-TEST(UniquingTest, ThreadsGetTheSameAttributes) {
+TEST(UniquingTest, ThreadsGetTheSameAttributesAndNames) {
   PYXOContext context;
   context.enableMultithreading();
   constexpr int count = 2000;
-  std::vector<Attribute> made[4];
+  std::vector<std::pair<Attribute, OperationName>> made[4];
   std::vector<std::thread> threads;
-  for (std::vector<Attribute> &values : made)
+  for (std::vector<std::pair<Attribute, OperationName>> &values : made)
     threads.emplace_back([&context, &values] {
       for (int i = 0; i < count; ++i) {
         Type type = IntegerType::get(&context, 200 + i % 50);
-        values.push_back(ArrayAttr::get(&context, {IntegerAttr::get(type, i), TypeAttr::get(type)}));
+        Attribute attribute = ArrayAttr::get(&context, {IntegerAttr::get(type, i), TypeAttr::get(type)});
+        std::string text = "x." + std::to_string(i);
+        OperationName name(text, &context);
+        EXPECT_EQ(name.getStringRef(), text);
+        values.emplace_back(attribute, name);
       }
     });
   for (std::thread &thread : threads)
     thread.join();
-  for (const std::vector<Attribute> &values : made)
+  for (const std::vector<std::pair<Attribute, OperationName>> &values : made)
     EXPECT_EQ(values, made[0]);
 }
 
