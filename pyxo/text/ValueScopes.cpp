@@ -1,12 +1,7 @@
 #include "pyxo/text/ValueScopes.h"
 
-#include <sys/mman.h>
-
 #include <algorithm>
-#include <cstdlib>
 
-#include "dosk/HugePages.h"
-#include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
 #include "pyxo/text/TextReader.h"
 
@@ -17,33 +12,16 @@ static std::string getName(const ValueScopes::Operand &operand) {
   return operand.name.str() + (operand.number ? "#" + std::to_string(operand.number) : "");
 }
 
-/// Small arrays come from the heap, since `mmap` would take longer than reading a small text.
-static bool isFromHeap(size_t size) { return size < 1 << 16; }
-
-ValueScopes::Entry *ValueScopes::allocateEntries(size_t count) {
-  size_t size = count * sizeof(Entry);
-  void *memory = isFromHeap(size) ? std::calloc(count, sizeof(Entry))
-                                  : mmap(nullptr, size, PROT_READ | PROT_WRITE,
-                                         MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-  if (!memory || memory == MAP_FAILED)
-    dosk::reportOutOfMemory();
-  dosk::useHugePages(memory, size);
-  return static_cast<Entry *>(memory);
+ValueScopes::Entry &ValueScopes::getOtherEntry(dosk::StringRef name, uint32_t number) {
+  // A definition needs at least eight bytes of text, which limits the number of values.
+  size_t limit = reader.getText().size() / 8 + 1;
+  if (number >= limit)
+    return named[name];
+  // So the array never moves. The system provides memory only for the part that is used.
+  numbered.reserve(limit);
+  numbered.resize(std::clamp<size_t>(numbered.size() * 2, number + 1, limit));
+  return numbered[number];
 }
-
-void ValueScopes::FreeEntries::operator()(Entry *entries) const {
-  size_t size = count * sizeof(Entry);
-  if (isFromHeap(size))
-    std::free(entries);
-  else
-    munmap(entries, size);
-}
-
-ValueScopes::ValueScopes(TextReader &reader)
-    : reader(reader),
-      // A definition needs at least eight bytes of text, which limits the number of values.
-      numberLimit(reader.getText().size() / 8 + 1),
-      numbered(allocateEntries(numberLimit), FreeEntries{numberLimit}) {}
 
 void ValueScopes::enter(bool hidesOuter) {
   ++depth;

@@ -21,7 +21,7 @@ class ValueScopes {
 public:
   using Operand = OpAsmParser::UnresolvedOperand;
 
-  explicit ValueScopes(TextReader &reader);
+  explicit ValueScopes(TextReader &reader) : reader(reader) {}
 
   /// Opens a scope. Call `leave` at its end, unless reading has failed.
   void enter(bool hidesOuter);
@@ -87,15 +87,16 @@ private:
     for (uint32_t digit; (digit = static_cast<uint32_t>(*end - '0')) <= 9; ++end)
       number = number * 10 + digit;
     bool isNumber = end == name.end() && name.size() < 10 && (name[0] != '0' || name.size() == 1);
-    return isNumber && number < numberLimit ? numbered[number] : getNamedEntry(name);
+    if (isNumber && number < numbered.size()) [[likely]]
+      return numbered[number];
+    return getOtherEntry(name, isNumber ? number : none);
   }
-  [[gnu::noinline]] Entry &getNamedEntry(dosk::StringRef name) { return named[name]; }
+  /// `number` is `none` if the name is not a number.
+  Entry &getOtherEntry(dosk::StringRef name, uint32_t number);
   bool isCurrent(const Entry &entry) const { return scopes[entry.depth].number == entry.scope; }
   bool isSeen(const Entry &entry) const {
     return entry.first && entry.depth >= firstSeenDepth && isCurrent(entry);
   }
-
-  static Entry *allocateEntries(size_t count);
 
   Value useSlowly(const Operand &operand, Type type);
   /// The value that an operand refers to. Returns null after an error.
@@ -119,13 +120,7 @@ private:
   uint32_t firstSeenDepth = 0;
   uint32_t scopeCount = 0;
 
-  /// The size of `numbered`. For a large text, that array is mapped memory, whose unused parts cost nothing.
-  size_t numberLimit;
-  struct FreeEntries {
-    size_t count;
-    void operator()(Entry *entries) const;
-  };
-  std::unique_ptr<Entry[], FreeEntries> numbered;
+  std::vector<Entry> numbered;
   NameMap<Entry> named;
 
   /// Entries of outer scopes that an inner scope replaced. Closing the inner scope restores them.
