@@ -157,12 +157,12 @@ bool DominatorTree::dominates(const Block *dominator, const Block *block) const 
   return outer && subtrees[*inner].position - subtrees[*outer].position < subtrees[*outer].size;
 }
 
-bool hasSSADominance(const Region &region) {
+std::optional<RegionKind> getRegionKind(const Region &region) {
   Operation *parent = region.getParentOp();
   if (!parent || !parent->isRegistered())
-    return false;
-  auto kind = dyn_cast<RegionKindInterface>(parent);
-  return !kind || kind.hasSSADominance(region.getRegionNumber());
+    return std::nullopt;
+  auto interface = dyn_cast<RegionKindInterface>(parent);
+  return interface ? interface.getRegionKind(region.getRegionNumber()) : RegionKind::SSACFG;
 }
 
 bool comesAfter(Value value, Value other) {
@@ -222,7 +222,7 @@ bool Dominance::isDefined(Value value, Operation *user) {
   Operation *ancestor = region->findAncestorOpInRegion(*user);
   if (!ancestor)
     return false;
-  if (isBefore(ancestor) || !hasSSADominance(*region))
+  if (isBefore(ancestor) || getRegionKind(*region) != RegionKind::SSACFG)
     return true;
   if (region->hasOneBlock())
     return false;

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
+#include "pyxo/interfaces/RegionKind.h"
 #include "pyxo/ir/PointerMap.h"
 #include "pyxo/ir/Region.h"
 
@@ -33,9 +35,9 @@ private:
   std::vector<Subtree> subtrees;
 };
 
-/// Whether values in the region must be defined before they are used. False for regions of unregistered
-/// operations, since their meaning is unknown.
-PYXO_EXPORT bool hasSSADominance(const Region &region);
+/// Whether the order of operations in the region matters. `std::nullopt` if the region has no parent or its
+/// parent is unregistered, since the meaning of the region is then unknown.
+PYXO_EXPORT std::optional<RegionKind> getRegionKind(const Region &region);
 
 /// Whether `value` is defined after `other`. Only valid if some operation can use both values. Needs no
 /// dominator tree, so it is cheap even if blocks change often.

@@ -8,8 +8,8 @@
 #include "pyxo/interfaces/CallableOpInterface.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/interfaces/MemoryEffectOpInterface.h"
-#include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Dominance.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SymbolTable.h"
@@ -129,11 +129,8 @@ private:
   /// Whether the region around the call may have several blocks.
   bool mayHaveSeveralBlocks() const {
     Operation *parent = call->getParentOp();
-    if (!parent)
-      return true;
-    auto kind = dyn_cast<RegionKindInterface>(parent);
-    return !parent->getName().getFacts().limitsBlocks &&
-           (!kind || kind.getRegionKind(call->getParentRegion()->getRegionNumber()) == RegionKind::SSACFG);
+    return !parent || (!parent->getName().getFacts().limitsBlocks &&
+                       getRegionKind(*call->getParentRegion()) != RegionKind::Graph);
   }
 
   /// Whether the dialects allow the body in the region around the call.

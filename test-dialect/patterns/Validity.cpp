@@ -81,8 +81,9 @@ bool canMoveBeforeParent(Operation *op) {
 bool canMoveAfterParent(Operation *op) {
   // If users of the operation stay inside the parent, they use its results before it is defined. That is only
   // valid in a graph region.
-  return canLeaveParent(op) && (op->use_empty() || (canSeeOut(op->getParentOp()) &&
-                                                    !hasSSADominance(*op->getParentOp()->getParentRegion())));
+  return canLeaveParent(op) &&
+         (op->use_empty() || (canSeeOut(op->getParentOp()) &&
+                              getRegionKind(*op->getParentOp()->getParentRegion()) != RegionKind::SSACFG));
 }
 
 }  // namespace test
