@@ -302,24 +302,13 @@ private:
   }
 
   std::string readParameter(const AttrOrTypeParameter &parameter) const {
-    std::string variable = toVariable(parameter.name);
+    std::string result = "form.parse(" + toVariable(parameter.name) + ")";
     if (!parameter.options.parser.empty())
-      return format("form.check($0, $1(parser, $0.value))", {variable, parameter.options.parser});
-    return "form.parse(" + variable + ")";
-  }
-  /// Adds the calls that read a parameter outside of `struct` and `params`.
-  void addParameter(const AttrOrTypeParameter &parameter) {
-    if (parameter.options.isInSquares)
-      addRead("parser.parseLeftSquare()");
-    addRead(readParameter(parameter));
-    if (parameter.options.isInSquares)
-      addRead("parser.parseRightSquare()");
-  }
-  /// Returns the code that reads a parameter in `struct` or `params`.
-  std::string readEntry(const AttrOrTypeParameter &parameter) const {
-    std::string result = readParameter(parameter);
+      result = format("form.check($0, $1(parser, $0.value))",
+                      {toVariable(parameter.name), parameter.options.parser});
     return parameter.options.isInSquares
-               ? "dosk::failure(parser.parseLeftSquare() || " + result + " || parser.parseRightSquare())"
+               ? "dosk::ParseResult(dosk::failure(parser.parseLeftSquare() || " + result +
+                     " || parser.parseRightSquare()))"
                : result;
   }
   std::string readDirective(const FormElement &directive) const {
@@ -389,9 +378,9 @@ private:
       addRead(parseLiteral(element));
       return;
     case Kind::Name:
-      return addParameter(*definition.findParameter(element.text));
+      return addRead(readParameter(*definition.findParameter(element.text)));
     case Kind::Qualified:
-      return addParameter(*definition.findParameter(element.elements[0].text));
+      return addRead(readParameter(*definition.findParameter(element.elements[0].text)));
     case Kind::Custom:
       flushReads();
       out.lineFrom(definition.formLocation, "if ($0)\n  return {};", readDirective(element));
@@ -419,7 +408,7 @@ private:
       std::string isPresent = isList && isOptional ? ", [&] { return " + presence + "; }" : "";
       entries.push_back(format("{$0, $1, [&] { return $2; }$3}",
                                {quote(parameter->name), isOptional ? "true" : "false",
-                                custom ? readDirective(*custom) : readEntry(*parameter), isPresent}));
+                                custom ? readDirective(*custom) : readParameter(*parameter), isPresent}));
     }
     return std::string(isList ? "form.parseList(" : "form.parseStruct(") + "{" + joinTexts(entries) + "})";
   }

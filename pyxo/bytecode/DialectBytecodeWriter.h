@@ -22,9 +22,8 @@ class PYXO_EXPORT DialectBytecodeWriter {
 public:
   DialectBytecodeWriter(detail::BytecodeFileWriter &file, detail::ByteSink &sink) : file(file), sink(sink) {}
 
-  /// Accepts null, because an unverified operation may lack a required attribute.
+  /// Accepts null, for an attribute that is absent.
   void writeAttribute(Attribute value);
-  void writeOptionalAttribute(Attribute value) { writeAttribute(value); }
   void writeType(Type value);
   /// Writes an integer, which takes few bytes if it is small. Sign-extend signed integers to 64 bits first.
   void writeUnsigned(uint64_t value);

@@ -297,13 +297,8 @@ LogicalResult readProperties(const PropertyTable &table, DialectBytecodeReader &
 
 void writeProperties(const PropertyTable &table, PYXOContext *context, DialectBytecodeWriter &writer,
                      const void *properties) {
-  for (const AttributeField &field : table.attributes) {
-    Attribute value = getAttribute(field, properties);
-    if (field.presence == Presence::Required)
-      writer.writeAttribute(value);
-    else
-      writer.writeOptionalAttribute(value);
-  }
+  for (const AttributeField &field : table.attributes)
+    writer.writeAttribute(getAttribute(field, properties));
   forEachSizes(table, [&](const SegmentSizes &sizes, const SizesName &) {
     dosk::ArrayRef<int32_t> values = sizes.get(properties);
     if (writer.formatVersion() > lastVersionWithSizesAsAttributes)
