@@ -6,6 +6,7 @@
 #include "host/Session.h"
 #include "pyxo/ir/Block.h"
 #include "pyxo/ir/Builders.h"
+#include "pyxo/rewrite/PatternRewriter.h"
 
 using namespace pyxo;
 
@@ -19,8 +20,9 @@ void splitNearStart(benchmark::State &state) {
       host::read(context.get(), pyxo::bench::makeOneBlock(static_cast<size_t>(state.range(0))), "input");
   Block &block = module->getRegion(0).front();
   Operation *second = block.front().getNextNode();
+  PatternRewriter rewriter(context.get());
   for (auto _ : state) {
-    Block *rest = block.splitBlock(second);
+    Block *rest = rewriter.splitBlock(&block, second);
     block.splice(nullptr, *rest, second, nullptr);
     rest->erase();
   }

@@ -227,15 +227,6 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   moveOneByOne(nullptr, nullptr, before, nullptr);
 }
 
-Block *Block::splitBlock(Operation *before) {
-  Block *rest = new Block();
-  if (parent)
-    rest->insertAfter(this);
-  if (before)
-    rest->splice(nullptr, *this, before, nullptr);
-  return rest;
-}
-
 void Block::clear() {
   while (!empty())
     back().erase();

@@ -84,9 +84,6 @@ public:
   /// front of `before`. The time grows with the number of moved operations. If the blocks differ and most of
   /// their operations are moved, it grows with the number of the others instead.
   void splice(Operation *before, Block &source, Operation *from, Operation *to);
-  /// Moves the operations from `before` to the end into a new block right after this one, and returns that
-  /// block.
-  Block *splitBlock(Operation *before);
   void clear();
 
   /// The last operation, even if it is not a terminator. Null if the block is empty.

@@ -142,11 +142,4 @@ public:
       : RewriterBase(context, listener) {}
 };
 
-/// A rewriter for code outside of patterns.
-class PYXO_EXPORT IRRewriter : public RewriterBase {
-public:
-  explicit IRRewriter(PYXOContext *context, OpBuilder::Listener *listener = nullptr)
-      : RewriterBase(context, listener) {}
-};
-
 }  // namespace pyxo

@@ -71,7 +71,7 @@ dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &op
   });
 
   ErasedOperations erased;
-  IRRewriter rewriter(root->getContext(), &erased);
+  PatternRewriter rewriter(root->getContext(), &erased);
   BufferizationState state;
   for (BufferizableOpInterface op : found) {
     if (erased.operations.contains(op))

@@ -38,7 +38,7 @@ protected:
 
   BufferizationOptions options;
   BufferizationState state;
-  IRRewriter rewriter{&context};
+  PatternRewriter rewriter{&context};
 };
 
 TEST_F(BufferizationTest, OperationsUseTheBuffersOfTheirOperands) {

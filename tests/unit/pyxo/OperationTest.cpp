@@ -6,6 +6,7 @@
 #include "SmallDialect.h"
 #include "dosk/Stream.h"
 #include "pyxo/ir/IRMapping.h"
+#include "pyxo/rewrite/PatternRewriter.h"
 #include "pyxo/text/Parser.h"
 
 using namespace pyxo;
@@ -130,7 +131,6 @@ TEST_F(OperationTest, PlacesAreThoseOfTheOwnBlockOrRegion) {
   const char *message = "the operation is not in this block, or the block not in this region";
   EXPECT_DEATH(b->moveBefore(b->getBlock(), c), message);
   EXPECT_DEATH(b->getBlock()->remove(c), message);
-  EXPECT_DEATH(b->getBlock()->splitBlock(c), message);
   EXPECT_DEATH(b->getBlock()->splice(c, *a->getBlock(), a, nullptr), message);
   EXPECT_DEATH(builder.createBlock(&second, c->getBlock()), message);
   EXPECT_DEATH(second.takeBlocks(first, c->getBlock()), message);
@@ -346,9 +346,10 @@ TEST_F(OperationTest, LongBlocksTakeLinearTime) {
   }
   // Splits the block behind its first operation, then the rest in the same way, as the lowering of loops
   // does.
+  PatternRewriter rewriter(&context);
   std::vector<Block *> blocks = {block};
   while (&blocks.back()->front() != &blocks.back()->back()) {
-    blocks.push_back(blocks.back()->splitBlock(blocks.back()->front().getNextNode()));
+    blocks.push_back(rewriter.splitBlock(blocks.back(), blocks.back()->front().getNextNode()));
     ASSERT_TRUE(blocks.back()->empty() || !blocks.back()->back().isBeforeInBlock(&blocks.back()->front()));
   }
   ASSERT_EQ(blocks.size(), size_t(count));

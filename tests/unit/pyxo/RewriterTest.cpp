@@ -40,7 +40,7 @@ protected:
   Region &getRegion(dosk::StringRef name) { return find(name)->getRegion(0); }
 
   Log log;
-  IRRewriter rewriter{&context, &log};
+  PatternRewriter rewriter{&context, &log};
 };
 
 /// Each change is reported once, for the outermost operation or block that is created, moved or erased.
@@ -179,7 +179,7 @@ TEST_F(RewriterTest, PlainListenersHearOnlyOfInsertions) {
     void notifyOperationInserted(Operation *, OpBuilder::InsertPoint) override { ++insertions; }
   } plain;
   parse(R"(%0 = "x.a"() : () -> i32 "x.user"(%0) : (i32) -> ())");
-  IRRewriter other(&context, &plain);
+  PatternRewriter other(&context, &plain);
   other.setInsertionPoint(find("a"));
   other.replaceOp(find("a"), makeLike(find("a"), "x.b", other));
   EXPECT_TRUE(

@@ -15,7 +15,7 @@ namespace {
 TEST(BufferizationTest, OperationsAreReplacedByTheirBufferVersions) {
   PYXOContext context;
   context.getOrLoadDialect<test::TestDialect>();
-  IRRewriter rewriter(&context);
+  PatternRewriter rewriter(&context);
   Location location = rewriter.getUnknownLoc();
   Block block;
   rewriter.setInsertionPointToStart(&block);
