@@ -52,11 +52,11 @@ TEST(AttrOrTypeTextTest, PlainTextsAreReadAsByTheParser) {
 
 class BytecodeTest : public BytecodeProbeTest {
 protected:
-  /// A bytecode file that a test builds section by section.
+  /// A bytecode file that a test builds section by section, in the layout of version 7.
   struct File {
     File() {
       sink.writeBytes(detail::bytecodeMark);
-      sink.writeUnsigned(BytecodeWriterOptions::currentVersion);
+      sink.writeUnsigned(7);
     }
     File &add(BytecodeSection section, const std::vector<uint64_t> &numbers) {
       ByteSink content;
