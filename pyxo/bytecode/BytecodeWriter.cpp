@@ -246,8 +246,13 @@ private:
     const dosk::SetVector<AsmDialectResourceHandle> &resources = document.resources;
     size_t known = resources.size();
     dosk::raw_buffer_ostream text;
-    if (!printText(entry, text))
+    TextWriter writer(text, &document);
+    writer.printLimit.mostText = remainingText;
+    AsmPrinter printer(writer);
+    printer << entry;
+    if (!writer.printLimit.getFailure().empty() || text.tell() > remainingText)
       return fail("it has an attribute or type that is too large");
+    remainingText -= text.tell();
     for (; known < resources.size(); ++known)
       names.addResource(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
     writeNewAliases();
@@ -256,39 +261,6 @@ private:
     names.size.fileSize += text.tell();
     if (readBack<Handle>(text.str()) != entry)
       fail("the text of ", entry, " doesn't read back unchanged");
-  }
-  /// Prints an attribute or type. Returns false if its text is too large. Format versions without aliases
-  /// repeat the full text for each use, so `textSize` limits it there.
-  template <class Handle>
-  bool printText(Handle entry, dosk::raw_buffer_ostream &text) {
-    if (document.aliases)
-      return print(entry, document, UINT64_MAX, text);
-    if (!print(entry, document, textSize.getRemaining(), text)) {
-      textSize.fileSize += measureWithAliases(entry);
-      text.clear();
-      if (!print(entry, document, textSize.getRemaining(), text))
-        return false;
-    }
-    textSize.impliedSize += text.tell();
-    return true;
-  }
-  template <class Handle>
-  static bool print(Handle entry, PrintedDocument &target, uint64_t mostText,
-                    dosk::raw_buffer_ostream &text) {
-    TextWriter writer(text, &target);
-    writer.printLimit.mostText = mostText;
-    AsmPrinter printer(writer);
-    printer << entry;
-    return writer.printLimit.getFailure().empty() && text.tell() <= mostText;
-  }
-  template <class Handle>
-  uint64_t measureWithAliases(Handle entry) {
-    if (!aliasedDocument)
-      aliasedDocument.emplace(context, PrintOptions(), /*usesAliases=*/true);
-    size_t defined = aliasedDocument->aliases->getDefinitions().size();
-    dosk::raw_buffer_ostream text;
-    print(entry, *aliasedDocument, UINT64_MAX, text);
-    return text.tell() + aliasedDocument->aliases->getDefinitions().size() - defined;
   }
   /// Reads an attribute or type from its text. Returns null for an invalid text, but reports no error.
   template <class Handle>
@@ -610,10 +582,9 @@ private:
   /// The aliases and resources that were printed so far.
   PrintedDocument document;
   size_t writtenDefinitions = 0;
-  /// Limits the texts of format versions without aliases, in proportion to their length with aliases.
-  ProgramSize textSize;
-  /// Prints with aliases, to measure that length. Only created when the limit is reached.
-  std::optional<PrintedDocument> aliasedDocument;
+  /// How long the texts of further attributes and types may be. Format versions without aliases repeat the
+  /// full text for each use, which could need more than the memory.
+  uint64_t remainingText = document.aliases ? UINT64_MAX : 1 << 28;
   /// The aliases and resources that were printed so far, as a reader of the file knows them; for `readBack`.
   AliasesAndResources names;
   std::vector<ResourceData> resourceData;

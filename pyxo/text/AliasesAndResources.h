@@ -3,7 +3,6 @@
 #include <forward_list>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "pyxo/ir/Attribute.h"
 #include "pyxo/ir/DialectResources.h"
@@ -28,8 +27,6 @@ public:
   NameMap<Alias<Attribute>> attributes;
   NameMap<Alias<Type>> types;
   ProgramSize size;
-  /// The attributes whose size is already included in `size.storedSize`.
-  std::unordered_set<const void *> storedAttributes;
   /// Texts with definitions of aliases. They are stored here because the names of aliases refer to them.
   std::forward_list<std::string> definitions;
 

@@ -96,11 +96,8 @@ Attribute readInteger(TextReader &reader, Type expected) {
   unsigned width = type.isIndex() ? 64 : type.getIntOrFloatBitWidth();
   if (!literal.isTooLarge && !literal.isNegative && width - 1 < 64 && literal.magnitude >> (width - 1) == 0)
     return IntegerAttr::get(type, static_cast<int64_t>(literal.magnitude));
-  return reader.readStored([&] {
-    dosk::APInt value;
-    return getIntegerOfType(reader, start, literal, type, value) ? Attribute()
-                                                                 : IntegerAttr::get(type, value);
-  });
+  dosk::APInt value;
+  return getIntegerOfType(reader, start, literal, type, value) ? Attribute() : IntegerAttr::get(type, value);
 }
 
 Attribute readString(TextReader &reader, Type expected) {

@@ -14,11 +14,9 @@ using dosk::success;
 
 namespace {
 
-/// The maximum width of integers in attributes. It is limited because reading digits takes quadratic time.
-constexpr unsigned widestValue = 65536;
-/// An element needs memory for the full width of its type, even if its text is only "0". So elements of types
-/// wider than this count towards the size of the program; see ProgramSize.
-constexpr unsigned widestUncountedValue = 4096;
+/// The maximum width of integers in attributes. An integer needs memory for the full width of its type, even
+/// if its text is only "0".
+constexpr unsigned widestValue = 4096;
 
 /// Reads the elements into one of four lists, depending on their type.
 class DenseElementsReader {
@@ -175,8 +173,6 @@ ParseResult getIntegerOfType(TextReader &reader, SourcePosition start, const Int
   if (width > widestValue)
     return reader.emitError(start, "type ")
            << type << " is too wide for values, which have " << widestValue << " bits at most";
-  if (width > widestUncountedValue && reader.addStoredSize(width / 8, start))
-    return failure();
   return convertToType(literal, type, value)
              ? success()
              : ParseResult(reader.emitError(start, "integer value too large"));
@@ -188,7 +184,7 @@ Attribute readDenseElements(TextReader &reader, Type type) {
     reader.emitError("expected a tensor or vector of static shape behind the elements");
     return Attribute();
   }
-  return reader.readStored([&] { return DenseElementsReader(reader, shaped).read(); });
+  return DenseElementsReader(reader, shaped).read();
 }
 
 }  // namespace pyxo::detail

@@ -12,21 +12,15 @@ namespace pyxo::detail {
 /// The host itself writes aliases for some attributes and types. Uses of these aliases don't count, because
 /// the host must be able to read each file that it has written.
 struct ProgramSize {
-  static constexpr uint64_t getLargest(uint64_t fileSize) {
+  bool isTooLarge() const {
     // Programs that people write stay far below both limits.
     constexpr uint64_t alwaysPossible = 10 << 20, mostTimesFile = 100;
-    return std::max(alwaysPossible, fileSize * mostTimesFile);
+    return impliedSize > std::max(alwaysPossible, fileSize * mostTimesFile);
   }
-  bool isTooLarge() const { return impliedSize + storedSize > getLargest(fileSize); }
-  /// The size that can be added before the program is too large.
-  uint64_t getRemaining() const { return getLargest(fileSize) - std::min(impliedSize, getLargest(fileSize)); }
 
   uint64_t fileSize = 0;
   /// The size that aliases and counts add to the content of the file.
   uint64_t impliedSize = 0;
-  /// The memory for wide integers. Equal attributes are stored once, so they count once, however often the
-  /// program uses them.
-  uint64_t storedSize = 0;
 };
 
 }  // namespace pyxo::detail

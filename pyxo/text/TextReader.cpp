@@ -149,15 +149,6 @@ dosk::ParseResult TextReader::addImpliedSize(uint64_t size, SourcePosition posit
              : dosk::ParseResult(dosk::success());
 }
 
-Attribute TextReader::readStored(dosk::function_ref<Attribute()> read) {
-  uint64_t storedBefore = names->size.storedSize;
-  Attribute attribute = read();
-  if (names->size.storedSize != storedBefore &&
-      !names->storedAttributes.insert(attribute.getAsOpaquePointer()).second)
-    names->size.storedSize = storedBefore;
-  return attribute;
-}
-
 template <class Handle>
 Handle TextReader::useAlias(const Alias<Handle> &alias) {
   // Subtracts the outermost level of the attribute or type, since the reader has already counted a level for

@@ -70,13 +70,6 @@ public:
   /// Adds to `ProgramSize::impliedSize`. Fails if the program is then too large in proportion to the length
   /// of its text.
   dosk::ParseResult addImpliedSize(uint64_t size, SourcePosition position);
-  /// Counts memory that an attribute needs for wide integers. Must be called inside `readStored`.
-  dosk::ParseResult addStoredSize(uint64_t size, SourcePosition position) {
-    names->size.storedSize += size;
-    return addImpliedSize(0, position);
-  }
-  /// Reads an attribute that may contain wide integers, and counts them only if the attribute is new.
-  Attribute readStored(dosk::function_ref<Attribute()> read);
   /// Returns the dialect's handle for a resource. Declares the resource when its key is used for the first
   /// time.
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,

@@ -307,15 +307,6 @@ TEST_F(BytecodeTest, AliasesCountForEachOperationThatSharesThem) {
   EXPECT_EQ(readWithUsers(500), "aliases make the program too large for so short a file");
 }
 
-TEST_F(BytecodeTest, WideIntegersCountOnceForAllOperationsThatShareThem) {
-  std::string text;
-  for (int i = 0; i < 2000; ++i)
-    text += "\"a.b\"() {a = 5 : i65536, b = dense<[1, 2]> : tensor<2xi65536>} : () -> ()\n";
-  OwnedOperation program = parseSourceText(&context, "input", text);
-  ASSERT_TRUE(program);
-  EXPECT_EQ(getReadError(write(program.get())), "");
-}
-
 TEST_F(BytecodeTest, NestedRegionsShareTheRemainingBytes) {
   std::vector<uint64_t> records;
   for (const char *text : {"\"a.b\"", "unknown_loc"}) {

@@ -299,8 +299,8 @@ TEST_F(AttributeTest, AliasesKeepPrintedTextAndBytecodeShort) {
   };
   EXPECT_EQ(getType(copy), getType(program));
 
-  // Older formats have no aliases, so this type would be too large. A long string is allowed, because it is
-  // as large in memory as in the file.
+  // Older formats have no aliases, so the text of this type would be too large. A long string is still
+  // allowed.
   BytecodeWriterOptions options;
   options.formatVersion = 6;
   EXPECT_TRUE(failed(writeBytecode(program.get(), bytecode, options)));
