@@ -194,18 +194,13 @@ std::unique_ptr<DynamicOpDefinition> DynamicOpDefinition::get(StringRef name, Ex
 }
 
 /// The model of the operation class. It calls the functions of the definition.
-class DynamicOpDefinition::Model final : public PropertylessOperationModel {
+class DynamicOpDefinition::Model final : public OperationName::Impl {
 public:
   explicit Model(DynamicOpDefinition &definition)
-      : PropertylessOperationModel(StringAttr::get(definition.dialect->getContext(), definition.fullName),
-                                   definition.dialect, TypeID::getFromOpaquePointer(&definition),
-                                   detail::InterfaceMap()),
+      : Impl(StringAttr::get(definition.dialect->getContext(), definition.fullName), definition.dialect,
+             TypeID::getFromOpaquePointer(&definition), detail::InterfaceMap()),
         definition(definition) {}
 
-  LogicalResult foldHook(Operation *, ArrayRef<Attribute>, OperationName::FoldResults &) final {
-    return failure();
-  }
-  void getCanonicalizationPatterns(RewritePatternSet &, PYXOContext *) final {}
   bool hasTrait(TypeID typeID) final {
     return std::any_of(definition.traits.begin(), definition.traits.end(),
                        [&](const Trait &trait) { return trait.typeID == typeID; });

@@ -354,7 +354,7 @@ using TextCondition = bool (*)(Operation *op);
 /// Implements the model for all operation classes. `OperationHooks` contains the differences between the
 /// classes. For classes with properties, `ModelWithProperties` in pyxo/classes/OperationModel.cpp adds the
 /// functions that handle the properties.
-class PYXO_EXPORT ClassOperationModel : public PropertylessOperationModel {
+class PYXO_EXPORT ClassOperationModel : public OperationName::Impl {
 public:
   /// `limitsBlocks`: the class limits the number of blocks by other means than the trait `SingleBlock`.
   ClassOperationModel(dosk::StringRef name, Dialect *dialect, const OperationHooks &hooks,

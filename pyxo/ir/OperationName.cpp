@@ -17,66 +17,49 @@ using dosk::LogicalResult;
 using dosk::StringRef;
 using dosk::success;
 
-// The common part of all models.
+// The model of unregistered operations.
 
 OperationName::Impl::Impl(StringAttr name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces)
     : name(name), dialect(dialect), typeID(typeID), interfaces(std::move(interfaces)) {}
 
 OperationName::Impl::~Impl() = default;
 
-namespace {
-
-/// The model of unregistered operations.
-class UnregisteredOperationModel final : public PropertylessOperationModel {
-public:
-  UnregisteredOperationModel(StringAttr name, Dialect *dialect)
-      : PropertylessOperationModel(name, dialect, TypeID(), detail::InterfaceMap()) {}
-
-  LogicalResult foldHook(Operation *, dosk::ArrayRef<Attribute>, OperationName::FoldResults &) final {
-    return failure();
-  }
-  void getCanonicalizationPatterns(RewritePatternSet &, PYXOContext *) final {}
-  bool hasTrait(TypeID) final { return false; }
-  OperationName::ParseAssemblyFn getParseAssemblyFn() final { return &OpState::parse; }
-  void printAssembly(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) final {
-    OpState::print(op, printer, defaultDialect);
-  }
-  LogicalResult verifyInvariants(Operation *) final { return success(); }
-  LogicalResult verifyRegionInvariants(Operation *) final { return success(); }
-};
-
-StringRef getPrefix(StringRef name) { return name.split('.').first; }
-
-}  // namespace
-
-void PropertylessOperationModel::populateDefaultAttrs(const OperationName &, NamedAttrList &) {}
-std::optional<Attribute> PropertylessOperationModel::getInherentAttr(Operation *, StringRef) {
-  return std::nullopt;
+LogicalResult OperationName::Impl::foldHook(Operation *, dosk::ArrayRef<Attribute>, FoldResults &) {
+  return failure();
 }
-bool PropertylessOperationModel::setInherentAttr(Operation *, StringAttr, Attribute) { return false; }
-void PropertylessOperationModel::populateInherentAttrs(Operation *, NamedAttrList &) {}
-LogicalResult PropertylessOperationModel::verifyInherentAttrs(OperationName, NamedAttrList &, EmitErrorFn) {
+void OperationName::Impl::getCanonicalizationPatterns(RewritePatternSet &, PYXOContext *) {}
+bool OperationName::Impl::hasTrait(TypeID) { return false; }
+OperationName::ParseAssemblyFn OperationName::Impl::getParseAssemblyFn() { return &OpState::parse; }
+void OperationName::Impl::printAssembly(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) {
+  OpState::print(op, printer, defaultDialect);
+}
+LogicalResult OperationName::Impl::verifyInvariants(Operation *) { return success(); }
+LogicalResult OperationName::Impl::verifyRegionInvariants(Operation *) { return success(); }
+void OperationName::Impl::populateDefaultAttrs(const OperationName &, NamedAttrList &) {}
+std::optional<Attribute> OperationName::Impl::getInherentAttr(Operation *, StringRef) { return std::nullopt; }
+bool OperationName::Impl::setInherentAttr(Operation *, StringAttr, Attribute) { return false; }
+void OperationName::Impl::populateInherentAttrs(Operation *, NamedAttrList &) {}
+LogicalResult OperationName::Impl::verifyInherentAttrs(OperationName, NamedAttrList &, EmitErrorFn) {
   return success();
 }
-int PropertylessOperationModel::getOpPropertyByteSize() { return 0; }
-void PropertylessOperationModel::initProperties(OperationName, PropertyRef, PropertyRef) {}
-void PropertylessOperationModel::deleteProperties(PropertyRef) {}
-void PropertylessOperationModel::populateDefaultProperties(OperationName, PropertyRef) {}
-LogicalResult PropertylessOperationModel::setPropertiesFromAttr(OperationName, PropertyRef, Attribute,
-                                                                EmitErrorFn emitError) {
+int OperationName::Impl::getOpPropertyByteSize() { return 0; }
+void OperationName::Impl::initProperties(OperationName, PropertyRef, PropertyRef) {}
+void OperationName::Impl::deleteProperties(PropertyRef) {}
+void OperationName::Impl::populateDefaultProperties(OperationName, PropertyRef) {}
+LogicalResult OperationName::Impl::setPropertiesFromAttr(OperationName, PropertyRef, Attribute,
+                                                         EmitErrorFn emitError) {
   return emitOptionalError(emitError, "this operation has empty properties");
 }
-Attribute PropertylessOperationModel::getPropertiesAsAttr(Operation *) { return Attribute(); }
-void PropertylessOperationModel::copyProperties(PropertyRef, PropertyRef) {}
-bool PropertylessOperationModel::compareProperties(PropertyRef, PropertyRef) { return true; }
-dosk::hash_code PropertylessOperationModel::hashProperties(PropertyRef) { return dosk::hash_code(0); }
+Attribute OperationName::Impl::getPropertiesAsAttr(Operation *) { return Attribute(); }
+void OperationName::Impl::copyProperties(PropertyRef, PropertyRef) {}
+bool OperationName::Impl::compareProperties(PropertyRef, PropertyRef) { return true; }
+dosk::hash_code OperationName::Impl::hashProperties(PropertyRef) { return dosk::hash_code(0); }
 
 // Classes.
 
 ClassOperationModel::ClassOperationModel(StringRef name, Dialect *dialect, const OperationHooks &hooks,
                                          bool limitsBlocks, TextCondition condition)
-    : PropertylessOperationModel(StringAttr::get(dialect->getContext(), name), dialect, hooks.getTypeID(),
-                                 hooks.getInterfaces()),
+    : Impl(StringAttr::get(dialect->getContext(), name), dialect, hooks.getTypeID(), hooks.getInterfaces()),
       hooks(hooks),
       hasTextFor(condition),
       traits(hooks.getTraits()) {
@@ -110,6 +93,8 @@ LogicalResult ClassOperationModel::verifyRegionInvariants(Operation *op) {
 }
 
 // Names.
+
+static StringRef getPrefix(StringRef name) { return name.split('.').first; }
 
 OperationName::OperationName(StringRef name, PYXOContext *context)
     : OperationName(context->getImpl().operationNames.getOrInsert(name, context)) {}
@@ -171,7 +156,7 @@ OperationName OperationNameRegistry::getOrInsert(StringRef name, PYXOContext *co
   std::lock_guard lock(mutex);
   OperationName::Entry &entry = entries[identifier.getValue()];
   if (!entry.model)
-    entry.model = std::make_unique<UnregisteredOperationModel>(identifier, dialect);
+    entry.model = std::make_unique<OperationName::Impl>(identifier, dialect, TypeID(), InterfaceMap());
   return OperationName(&entry);
 }
 

@@ -41,38 +41,40 @@ public:
 
   /// The model of an operation class. The framework calls the class only through this model. It doesn't
   /// change after registration, and several threads may call its hooks at the same time.
+  ///
+  /// This base class is the model of unregistered operations. The models of classes override what differs.
   class PYXO_EXPORT Impl {
   public:
     Impl(StringAttr name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces);
     virtual ~Impl();
 
     virtual dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
-                                         FoldResults &results) = 0;
-    virtual void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) = 0;
-    virtual bool hasTrait(TypeID trait) = 0;
-    virtual ParseAssemblyFn getParseAssemblyFn() = 0;
-    virtual void populateDefaultAttrs(const OperationName &name, NamedAttrList &attributes) = 0;
-    virtual void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect) = 0;
-    virtual dosk::LogicalResult verifyInvariants(Operation *op) = 0;
-    virtual dosk::LogicalResult verifyRegionInvariants(Operation *op) = 0;
+                                         FoldResults &results);
+    virtual void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context);
+    virtual bool hasTrait(TypeID trait);
+    virtual ParseAssemblyFn getParseAssemblyFn();
+    virtual void populateDefaultAttrs(const OperationName &name, NamedAttrList &attributes);
+    virtual void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect);
+    virtual dosk::LogicalResult verifyInvariants(Operation *op);
+    virtual dosk::LogicalResult verifyRegionInvariants(Operation *op);
     /// Returns `std::nullopt` if the attribute is not inherent, and a null attribute if it is inherent but
     /// not set.
-    virtual std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) = 0;
+    virtual std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name);
     /// Sets an inherent attribute. Returns false if the attribute is not inherent.
-    virtual bool setInherentAttr(Operation *op, StringAttr name, Attribute value) = 0;
-    virtual void populateInherentAttrs(Operation *op, NamedAttrList &attributes) = 0;
+    virtual bool setInherentAttr(Operation *op, StringAttr name, Attribute value);
+    virtual void populateInherentAttrs(Operation *op, NamedAttrList &attributes);
     virtual dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
-                                                    EmitErrorFn emitError) = 0;
-    virtual int getOpPropertyByteSize() = 0;
-    virtual void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) = 0;
-    virtual void deleteProperties(PropertyRef storage) = 0;
-    virtual void populateDefaultProperties(OperationName name, PropertyRef storage) = 0;
+                                                    EmitErrorFn emitError);
+    virtual int getOpPropertyByteSize();
+    virtual void initProperties(OperationName name, PropertyRef storage, PropertyRef initial);
+    virtual void deleteProperties(PropertyRef storage);
+    virtual void populateDefaultProperties(OperationName name, PropertyRef storage);
     virtual dosk::LogicalResult setPropertiesFromAttr(OperationName name, PropertyRef storage,
-                                                      Attribute value, EmitErrorFn emitError) = 0;
-    virtual Attribute getPropertiesAsAttr(Operation *op) = 0;
-    virtual void copyProperties(PropertyRef destination, PropertyRef source) = 0;
-    virtual bool compareProperties(PropertyRef left, PropertyRef right) = 0;
-    virtual dosk::hash_code hashProperties(PropertyRef storage) = 0;
+                                                      Attribute value, EmitErrorFn emitError);
+    virtual Attribute getPropertiesAsAttr(Operation *op);
+    virtual void copyProperties(PropertyRef destination, PropertyRef source);
+    virtual bool compareProperties(PropertyRef left, PropertyRef right);
+    virtual dosk::hash_code hashProperties(PropertyRef storage);
 
     StringAttr getName() const { return name; }
     /// The dialect that registered the name. For an unregistered name, the dialect to which its prefix
@@ -155,29 +157,6 @@ private:
 };
 
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, OperationName name);
-
-/// The hooks for classes without properties. The models of classes with properties override them.
-class PYXO_EXPORT PropertylessOperationModel : public OperationName::Impl {
-public:
-  using Impl::Impl;
-
-  void populateDefaultAttrs(const OperationName &name, NamedAttrList &attributes) final;
-  std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) override;
-  bool setInherentAttr(Operation *op, StringAttr name, Attribute value) override;
-  void populateInherentAttrs(Operation *op, NamedAttrList &attributes) override;
-  dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
-                                          EmitErrorFn emitError) override;
-  int getOpPropertyByteSize() override;
-  void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) override;
-  void deleteProperties(PropertyRef storage) override;
-  void populateDefaultProperties(OperationName name, PropertyRef storage) override;
-  dosk::LogicalResult setPropertiesFromAttr(OperationName name, PropertyRef storage, Attribute value,
-                                            EmitErrorFn emitError) override;
-  Attribute getPropertiesAsAttr(Operation *op) override;
-  void copyProperties(PropertyRef destination, PropertyRef source) override;
-  bool compareProperties(PropertyRef left, PropertyRef right) override;
-  dosk::hash_code hashProperties(PropertyRef storage) override;
-};
 
 /// The name of an operation whose class is registered in the context.
 class PYXO_EXPORT RegisteredOperationName : public OperationName {
