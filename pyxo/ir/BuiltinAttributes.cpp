@@ -168,9 +168,7 @@ void IntegerAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTyp
   walkTypes(getType());
 }
 IntegerAttr IntegerAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  if (!types[0].isIntOrIndex())
-    return IntegerAttr();
-  return get(types[0], detail::resizeInteger(getValue(), getIntegerWidth(types[0]), getType()));
+  return types[0] == getType() ? *this : IntegerAttr();
 }
 
 BoolAttr BoolAttr::get(PYXOContext *context, bool value) {
@@ -194,7 +192,7 @@ void FloatAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes
   walkTypes(getType());
 }
 FloatAttr FloatAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return isa<FloatType>(types[0]) ? get(types[0], getValue()) : FloatAttr();
+  return types[0] == getType() ? *this : FloatAttr();
 }
 
 // Types, symbols and maps.

@@ -254,28 +254,9 @@ void DenseIntOrFPElementsAttr::walkImmediateSubElements(WalkAttributesFn, WalkTy
 DenseElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
                                                                         ArrayRef<Type> types) const {
   size_t count = getRawData().size() / getElementBytes(getElementType());
-  if (!canHold(types[0], count))
-    return DenseElementsAttr();
-  ShapedType type(types[0]);
-  Type oldElement = getElementType(), newElement = type.getElementType();
-  if (newElement == oldElement)
-    return getFromRawBuffer(type, getRawData());
-
-  // Integers can be converted to integers, and floats to floats.
-  auto convert = [&]<class Number>(std::type_identity<Number>, auto convertOne) {
-    std::vector<Number> values;
-    ElementsIndexer indexer = *getValuesImpl(TypeID::get<Number>());
-    for (size_t i = 0; i < count; ++i)
-      values.push_back(convertOne(indexer.at<Number>(i)));
-    return DenseElementsAttr::get(type, ArrayRef<Number>(values));
-  };
-  if (oldElement.isIntOrIndex() && newElement.isIntOrIndex())
-    return convert(std::type_identity<APInt>(), [&](const APInt &value) {
-      return detail::resizeInteger(value, static_cast<unsigned>(getElementBits(newElement)), oldElement);
-    });
-  if (isa<FloatType>(oldElement) && isa<FloatType>(newElement))
-    return convert(std::type_identity<APFloat>(), [](const APFloat &value) { return value; });
-  return DenseElementsAttr();
+  return canHold(types[0], count) && ShapedType(types[0]).getElementType() == getElementType()
+             ? getFromRawBuffer(ShapedType(types[0]), getRawData())
+             : DenseElementsAttr();
 }
 
 /// Whether elements of the type have the same format in memory as the C++ type T.

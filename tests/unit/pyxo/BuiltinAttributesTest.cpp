@@ -82,20 +82,14 @@ TEST_F(BuiltinAttributesTest, EqualAttributesAreUniqued) {
 }
 
 /// If a part of an attribute is replaced, the result is either a valid attribute or null.
-TEST_F(BuiltinAttributesTest, NewPartsAreConvertedOrRefused) {
+TEST_F(BuiltinAttributesTest, NewPartsAreUsedOrRefused) {
   const char *const types[][3] = {
-      {"1 : i32", "i64", "1 : i64"},
-      {"200 : ui8", "i64", "200 : i64"},
-      {"-1 : si8", "i128", "-1 : i128"},
-      {"1 : i32", "f32", ""},
-      {"1.5 : f32", "f64", "1.5 : f64"},
-      {"1.5 : f32", "i32", ""},
-      {"dense<[1, 2]> : tensor<2xi32>", "tensor<2xi64>", "dense<[1, 2]> : tensor<2xi64>"},
-      {"dense<[1, -2]> : tensor<2xi32>", "tensor<1x2xi8>", "dense<[[1, -2]]> : tensor<1x2xi8>"},
-      {"dense<[1, 2]> : tensor<2xui8>", "tensor<2xindex>", "dense<[1, 2]> : tensor<2xindex>"},
-      {"dense<1> : tensor<2xi32>", "vector<5xi64>", "dense<1> : vector<5xi64>"},
-      {"dense<[1.5, 2.0]> : tensor<2xf32>", "tensor<2xf64>", "dense<[1.5, 2.0]> : tensor<2xf64>"},
-      {"dense<[1, 2]> : tensor<2xi32>", "tensor<2xf32>", ""},
+      {"1 : i32", "i32", "1 : i32"},
+      {"1 : i32", "i64", ""},
+      {"1.5 : f32", "f64", ""},
+      {"dense<[1, -2]> : tensor<2xi32>", "tensor<1x2xi32>", "dense<[[1, -2]]> : tensor<1x2xi32>"},
+      {"dense<1> : tensor<2xi32>", "vector<5xi32>", "dense<1> : vector<5xi32>"},
+      {"dense<[1, 2]> : tensor<2xi32>", "tensor<2xi64>", ""},
       {"dense<[1, 2]> : tensor<2xi32>", "tensor<3xi32>", ""},
       {"dense<[1, 2]> : tensor<2xi32>", "tensor<?xi32>", ""},
       {"dense<[1, 2]> : tensor<2xi32>", "i32", ""},
@@ -298,12 +292,6 @@ TEST_F(BuiltinAttributesTest, TheNumberOfElementsMustMatchTheType) {
     EXPECT_FALSE(elements.replaceImmediateSubElements({}, parseAsType("tensor<?xi32>"))) << text;
     EXPECT_TRUE(elements.replaceImmediateSubElements({}, parseAsType("tensor<1x2xi32>"))) << text;
   }
-}
-
-TEST_F(BuiltinAttributesTest, TrueBecomesOneInWiderTypes) {
-  EXPECT_EQ(parse("true").replaceImmediateSubElements({}, i32), IntegerAttr::get(i32, 1));
-  EXPECT_EQ(parse("dense<true> : tensor<2xi1>").replaceImmediateSubElements({}, parseAsType("tensor<2xi32>")),
-            parse("dense<1> : tensor<2xi32>"));
 }
 
 /// If all parts are replaced by themselves, the result is equal. Otherwise, the result contains the new parts
