@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <map>
 #include <set>
 #include <string>
 #include <thread>
@@ -32,8 +31,8 @@ public:
   /// Pairs of a class and an interface that will be attached to it later.
   std::set<std::pair<TypeID, TypeID>> promisedInterfaces;
 
-  std::map<std::string, std::unique_ptr<Dialect>, std::less<>> dialects;
-  std::vector<Dialect *> loadedDialects;
+  /// In the order of loading.
+  std::vector<std::unique_ptr<Dialect>> dialects;
   std::vector<std::string> loadingDialects;
 
   detail::OperationNameRegistry operationNames;
