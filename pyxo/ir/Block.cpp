@@ -31,7 +31,6 @@ void Block::erase() {
   delete this;
 }
 
-void Block::insertAfter(Block *other) { other->parent->insert(other->getNextNode(), this); }
 void Block::moveBefore(Region *region, Block *before) {
   if (before == this)
     return;
@@ -236,13 +235,6 @@ bool Block::mightHaveTerminator() const { return !empty() && back().mightBeTermi
 
 BlockRange Block::getSuccessors() const {
   return empty() ? BlockRange() : BlockRange(back().getSuccessors());
-}
-
-void Block::replaceAllUsesWith(Block *other) {
-  if (other == this)
-    return;
-  while (firstUse)
-    firstUse->set(other);
 }
 
 Operation *Block::findAncestorOpInBlock(Operation &op) const {

@@ -53,7 +53,6 @@ public:
   bool isEntryBlock() const;
   /// Unlinks the block and destroys it with everything inside.
   void erase();
-  void insertAfter(Block *other);
   void moveBefore(Region *region, Block *before);
 
   dosk::ArrayRef<BlockArgument> getArguments() const { return arguments; }
@@ -93,7 +92,6 @@ public:
   detail::UseRange<BlockOperand> getUses() const { return detail::UseRange<BlockOperand>(firstUse); }
   bool use_empty() const { return firstUse == nullptr; }
   BlockRange getSuccessors() const;
-  void replaceAllUsesWith(Block *other);
 
   /// The operation in this block that is `op` or contains `op`; null if there is none.
   Operation *findAncestorOpInBlock(Operation &op) const;

@@ -24,7 +24,6 @@ struct PYXO_EXPORT OperationState {
   OperationState(Location location, OperationName name);
   OperationState(Location location, dosk::StringRef name);
   OperationState(const OperationState &) = delete;
-  OperationState(OperationState &&other) noexcept;
   ~OperationState();
 
   void addOperands(ValueRange values);
@@ -74,8 +73,7 @@ private:
   /// Enough for the properties of most operation classes, so that building them needs no allocation.
   static constexpr size_t roomForProperties = 64;
 
-  /// Whether the state itself has enough memory for the properties, and can move them byte by byte. Other
-  /// properties are on the heap.
+  /// Whether the properties are stored in the state itself. Others are on the heap.
   template <class P>
   static constexpr bool fitsRoom = std::is_trivially_copyable_v<P> && sizeof(P) <= roomForProperties &&
                                    alignof(P) <= alignof(void *);

@@ -29,15 +29,13 @@ static LogicalResult moveBlocksOut(Operation *op, Operands, const TypeConverter 
   return success();
 }
 
-/// Returns the state of an operation that can replace `op`. It has the given name and operands, the result
-/// types of `op`, and a region with the blocks of `op`.
-static OperationState moveBlocksToState(Operation *op, Operands operands, dosk::StringRef name,
-                                        ConversionPatternRewriter &rewriter) {
-  OperationState state(op->getLoc(), name);
+/// Prepares the state of an operation that can replace `op`. Adds the given operands, the result types of
+/// `op`, and a region with the blocks of `op`.
+static void moveBlocksToState(Operation *op, Operands operands, OperationState &state,
+                              ConversionPatternRewriter &rewriter) {
   state.addOperands(ValueRange(operands));
   state.addTypes(op->getResultTypes());
   rewriter.inlineRegionBefore(op->getRegion(0), *state.addRegion(), nullptr);
-  return state;
 }
 
 /// Converts all arguments of the first block to f64, while the block's region belongs to no operation.
@@ -45,7 +43,8 @@ static LogicalResult convertDetachedSignature(Operation *op, Operands operands, 
                                               ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() != 1 || op->getRegion(0).empty())
     return failure();
-  OperationState state = moveBlocksToState(op, operands, "test.legal_op", rewriter);
+  OperationState state(op->getLoc(), "test.legal_op");
+  moveBlocksToState(op, operands, state, rewriter);
   Block *entry = state.regions.front()->getEntryBlock();
   TypeConverter::SignatureConversion conversion(entry->getNumArguments());
   for (unsigned i = 0; i < entry->getNumArguments(); ++i)
@@ -59,7 +58,8 @@ static LogicalResult moveDetachedBlocks(Operation *op, Operands operands, const 
                                         ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() != 1)
     return failure();
-  OperationState state = moveBlocksToState(op, operands, "test.illegal_op_created_after_move", rewriter);
+  OperationState state(op->getLoc(), "test.illegal_op_created_after_move");
+  moveBlocksToState(op, operands, state, rewriter);
   rewriter.replaceOp(op, ValueRange(rewriter.create(state)->getResults()));
   return success();
 }
