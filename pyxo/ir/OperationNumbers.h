@@ -28,9 +28,10 @@ public:
 
   uint32_t &operator[](const Operation *op) {
     uintptr_t address = reinterpret_cast<uintptr_t>(op);
-    if (address / bytesPerPage != currentPage) [[unlikely]]
-      openPage(address / bytesPerPage);
-    return numbers[address % bytesPerPage / bytesPerNumber];
+    Page &page = recent[address / bytesPerPage % recentCount];
+    if (address / bytesPerPage != page.number) [[unlikely]]
+      open(page, address / bytesPerPage);
+    return page.numbers[address % bytesPerPage / bytesPerNumber];
   }
 
 private:
@@ -39,20 +40,25 @@ private:
   static constexpr uintptr_t bytesPerPage = 65536;
   static_assert(sizeof(Operation) >= bytesPerNumber);
 
-  void openPage(uintptr_t page) {
-    auto [found, isNew] = pages.insert(reinterpret_cast<const void *>(page * bytesPerPage), nullptr);
+  struct Page {
+    uintptr_t number = ~uintptr_t(0);
+    uint32_t *numbers = nullptr;
+  };
+
+  void open(Page &page, uintptr_t number) {
+    auto [found, isNew] = pages.insert(reinterpret_cast<const void *>(number * bytesPerPage), nullptr);
     if (isNew) {
       *found = static_cast<uint32_t *>(std::calloc(bytesPerPage / bytesPerNumber, sizeof(uint32_t)));
       if (!*found)
         dosk::reportOutOfMemory();
       ownedPages.push_back(*found);
     }
-    currentPage = page;
-    numbers = *found;
+    page = {number, *found};
   }
 
-  uintptr_t currentPage = ~uintptr_t(0);
-  uint32_t *numbers = nullptr;
+  /// The pages that were used last, so that most accesses need no lookup.
+  static constexpr size_t recentCount = 16;
+  Page recent[recentCount];
   PointerMap<uint32_t *> pages;
   std::vector<uint32_t *> ownedPages;
 };

@@ -17,12 +17,14 @@ using dosk::LogicalResult;
 
 namespace {
 
-/// The limit for the rewrites of one operation, including those that led to its creation. It stops patterns
-/// that match their own products. A driver that starts from more operations takes their number as the limit,
-/// because an ordinary rule may move an operation through the whole program.
-constexpr uint32_t smallestRewriteLimit = 10'000;
-/// The driver stops when operations that reached their limit took this many rewrites together.
+/// The limits for rewrites stop patterns that never end. The first one is for a single operation, including
+/// the rewrites that led to its creation. If the driver starts from more operations, their number is the
+/// limit, because an ordinary rule may move an operation through the whole program.
+constexpr uint32_t mostRewritesOfOne = 10'000;
+/// The driver stops when the operations that reached their limit took this many rewrites together.
 constexpr uint32_t mostVainRewrites = 1'000'000;
+/// The limit for all rewrites, for each operation that the driver starts from. Counts them as 1,000 at least.
+constexpr int64_t mostRewritesPerOperation = 1'000;
 /// The verifier refuses deeper programs, so the driver ignores operations that are nested deeper.
 constexpr unsigned maxDepth = detail::deepestNesting;
 
@@ -56,11 +58,13 @@ const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, O
 /// Removes, folds or rewrites operations until nothing applies any more. The driver is notified of every
 /// change, and passes the notification on to the configured listener.
 ///
-/// The driver goes through the program up and down in turn. First, it visits all operations that it starts
-/// from; later, only those that a change concerns. On the way down, it visits changed operations and what
-/// comes after them, such as their users. On the way up, it visits new operations and what comes before a
-/// change, such as the operations that define operands. So if each change makes the next one possible, all of
-/// them happen on one way.
+/// The driver goes from the end of the program to its beginning (up), and then back (down), in turn. There is
+/// a list for each direction. At first, one of them has all operations that the driver starts from. Later,
+/// each change adds the operations that it concerns:
+/// - for the way down, changed operations and what comes after them, such as their users;
+/// - for the way up, new operations and what comes before a change, such as the operations that define
+/// operands. So if each change makes the next one possible, all of them happen before the driver turns round.
+/// The operation that was added last is visited first, unless `shouldPostpone` leaves it for the way back.
 class GreedyDriver : public ForwardingListener {
 public:
   /// Each rewrite decreases `config.maxNumRewrites`.
@@ -73,35 +77,42 @@ public:
         rewriter(context, this),
         folder(rewriter, scope, config.enableConstantCSE) {}
 
-  /// Adds an operation to start from. The operations must be added in the order of the program.
+  /// Adds an operation to start from, in the order of the program or of the caller's list.
   void start(Operation *op) {
     if (!isInReach(op))
       return;
     up.push(op);
-    rewriteLimit = std::max(rewriteLimit, ++startCount);
+    ++startCount;
     if (config.enableFolding && isConstantLike(op))
       constants.push_back(op);
   }
 
   void run() {
     startsFromList = !listed.empty();
-    // Merges equal constants in the order of the program, so that each use is changed only once.
+    rewriteLimit = std::max(mostRewritesOfOne, startCount);
+    if (config.maxNumRewrites == GreedyRewriteConfig::noLimit)
+      config.maxNumRewrites = mostRewritesPerOperation * std::max(startCount, 1000u);
+    // Merges equal constants in the order of the program, since only an earlier constant can replace a later
+    // one.
     for (Operation *constant : constants)
       if (up.contains(constant) && !constant->use_empty())
         folder.mergeConstant(constant);
     if (config.useTopDownTraversal) {
       while (Operation *op = up.pop())
         down.push(op);
-      std::swap(now, later);
+      std::swap(current, other);
     }
 
     while (!isStopped) {
-      if (Operation *op = unsorted.pop())
-        sort(op);
-      else if (Operation *next = now->pop())
-        hasManyNeighbours(next) && isTooEarly(next) ? later->push(next) : visit(next);
-      else if (!later->isEmpty())
-        std::swap(now, later);
+      if (Operation *op = maybeDead.pop())
+        settle(op);
+      else if (Operation *next = current->pop())
+        // The operation may have got more users since it was added.
+        hasManyNeighbours(next) && shouldPostpone(next) ? other->push(next) : visit(next);
+      else if (!other->isEmpty())
+        std::swap(current, other);
+      else if (Operation *parent = parents.pop())
+        add(parent, down);
       else
         return;
     }
@@ -119,8 +130,12 @@ public:
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override {
     ForwardingListener::notifyOperationInserted(op, previous);
+    noteChange(op);
     addInserted(op, !previous.isSet());
-    addSurroundings(op);
+    addBeside(op->getPrevNode(), op->getNextNode());
+    // The operations at the old place have new neighbours, too.
+    if (Operation *next = previous.getOperation())
+      addBeside(next->getPrevNode(), next);
   }
   /// Within a region, only the operations next to the moved ones get another visit. Otherwise, merging many
   /// blocks would take quadratic time.
@@ -152,49 +167,50 @@ public:
   }
   void notifyOperationModified(Operation *op) override {
     ForwardingListener::notifyOperationModified(op);
-    hasChanged = true;
+    noteChange(op);
     folder.forget(op);
     addChanged(op);
   }
   void notifyOperationErased(Operation *op) override {
     ForwardingListener::notifyOperationErased(op);
-    hasChanged = true;
+    noteChange(op);
     addProducers(op);
-    addSurroundings(op);
+    addBeside(op->getPrevNode(), op->getNextNode());
     forget(op);
   }
 
 private:
-  /// Whether it saves time to visit an operation on the way back, because another one that defines an operand
-  /// is still to be visited on this way:
-  /// - If other operations use this operand, too, it probably stays, and each of its changes could lead to a
-  ///   rewrite of `op`.
-  /// - If `op` has many operands or uses, each rewrite would change many operations.
-  bool isTooEarly(Operation *op) {
+  /// Whether to visit an operation only in the other direction, because the definition of an operand is still
+  /// to be visited in this one. That saves time if the operand has other users: its definition then stays,
+  /// and each later change of it could cause another rewrite of `op`. It also does if `op` has many operands
+  /// or uses, because each rewrite then changes many operations.
+  bool shouldPostpone(Operation *op) {
     bool waitsForAll = hasManyNeighbours(op);
     auto isOtherUser = [&](Operation *user) { return user != op; };
     return std::ranges::any_of(op->getOperands(), [&](Value operand) {
       Operation *producer = operand ? operand.getDefiningOp() : nullptr;
-      return producer && now->contains(producer) &&
+      return producer && current->contains(producer) &&
              (waitsForAll || std::ranges::any_of(operand.getUsers(), isOtherUser));
     });
   }
 
-  /// Erases an operation if it is dead. Otherwise, adds it for the way up.
-  void sort(Operation *op) {
+  /// Erases a dead operation, and folds a new one. Adds all others for the way up.
+  void settle(Operation *op) {
+    bool isNew = rewriteCounts[op] == rewriteCount;
     if (isOpTriviallyDead(op))
       rewriter.eraseOp(op);
-    else
+    else if (!config.enableFolding || !isNew || !fold(op))
       add(op, up);
   }
 
   void visit(Operation *op) {
+    root = op;
     if (std::exchange(isChanged[op], false))
       addNeighbours(op);
-    generation = generations[op] + 1;
+    rewriteCount = rewriteCounts[op] + 1;
     if (isOpTriviallyDead(op))
       rewriter.eraseOp(op);
-    else if (generation <= rewriteLimit && !(config.enableFolding && fold(op)))
+    else if (rewriteCount <= rewriteLimit && !(config.enableFolding && fold(op)))
       rewrite(op);
   }
 
@@ -205,7 +221,7 @@ private:
     dosk::SmallVector<Value, 4> replacements;
     FoldOutcome outcome = folder.fold(op, replacements);
     if (outcome == FoldOutcome::ChangedInPlace) {
-      generations[op] = generation;
+      rewriteCounts[op] = rewriteCount;
       rewriter.finalizeOpModification(op);
       checkLimit(op->getLoc(), "fold");
     } else if (outcome == FoldOutcome::Replaced) {
@@ -223,29 +239,35 @@ private:
       return;
     }
     // Set before a pattern runs, because the pattern may erase the operation.
-    generations[op] = generation;
+    rewriteCounts[op] = rewriteCount;
     Location location = op->getLoc();
     bool hadChanged = std::exchange(hasChanged, false);
     const RewritePattern *applied = applyPatterns(candidates, op, rewriter, *this);
-    if (!applied) {
-      generations[op] = generation - 1;
-      hasChanged |= hadChanged;
+    // A pattern that fails after a change counts, too: the change could lead to the same attempt again.
+    if (!applied && !hasChanged) {
+      rewriteCounts[op] = rewriteCount - 1;
+      hasChanged = hadChanged;
       return;
     }
-    --config.maxNumRewrites;
-    if (!std::exchange(hasChanged, true))
+    if (!hasChanged)
       (void)rewriter.notifyMatchFailure(location, [&](Diagnostic &reason) {
         reason << "pattern '" << applied->getDebugName() << "' succeeded, but didn't report any change";
       });
-    checkLimit(location, applied->getDebugName());
+    // The pattern may match again. If it erased the operation, the number is 0.
+    else if (applied && !startsFromList && rewriteCounts[op] == rewriteCount)
+      add(op, down);
+    hasChanged = true;
+    checkLimit(location, applied ? applied->getDebugName() : "a pattern that fails");
+    if (applied)
+      --config.maxNumRewrites;
   }
 
   /// Called after each rewrite of an operation. `cause` is what rewrote it.
   void checkLimit(Location location, dosk::StringRef cause) {
-    if (generation < rewriteLimit)
+    if (rewriteCount < rewriteLimit)
       return;
     isIncomplete = true;
-    vainRewrites += generation;
+    vainRewrites += rewriteCount;
     isStopped |= vainRewrites >= mostVainRewrites;
     (void)rewriter.notifyMatchFailure(location, [&](Diagnostic &reason) {
       reason << "the operation was rewritten too often, the last time by '" << cause << "'";
@@ -273,21 +295,29 @@ private:
   bool mayVisit(Operation *op) {
     return isInReach(op) &&
            (config.strictness == GreedyRewriteStrictness::AnyOp || listed.count(op) ||
-            (config.strictness == GreedyRewriteStrictness::ExistingAndNewOps && generations[op] != 0));
+            (config.strictness == GreedyRewriteStrictness::ExistingAndNewOps && rewriteCounts[op] != 0));
   }
 
-  /// Puts an operation on a list, unless it is on one already.
-  void add(Operation *op, detail::Worklist &list) {
-    if (!down.contains(op) && !up.contains(op) && !unsorted.contains(op) && mayVisit(op))
-      (&list == now && isTooEarly(op) ? later : &list)->push(op);
+  void noteChange(Operation *op) {
+    hasChanged = true;
+    if (Operation *parent = op->getParentOp(); parent && !startsFromList)
+      parents.push(parent);
   }
-  void addUnsorted(Operation *op) {
+  /// Puts an operation on a list, or on the other one if `shouldPostpone`. Does nothing if it already waits
+  /// for a visit.
+  void add(Operation *op, detail::Worklist &list) {
+    if (!down.contains(op) && !up.contains(op) && !maybeDead.contains(op) && mayVisit(op))
+      (&list == current && shouldPostpone(op) ? other : &list)->push(op);
+  }
+  void addMaybeDead(Operation *op) {
     if (mayVisit(op))
-      unsorted.push(op);
+      maybeDead.push(op);
   }
   /// Adds a changed operation. Its neighbours are added when it is visited, because it may change often until
   /// then.
   void addChanged(Operation *op) {
+    if (!mayVisit(op))
+      return addNeighbours(op);
     isChanged[op] = true;
     add(op, down);
   }
@@ -298,28 +328,27 @@ private:
     if (startsFromList)
       return;
     for (Value operand : op->getOperands())
-      if (Operation *producer = operand ? operand.getDefiningOp() : nullptr;
-          producer && !isConstantLike(producer))
-        add(producer, up);
-    addSurroundings(op);
+      if (operand && operand.getDefiningOp())
+        add(operand.getDefiningOp(), up);
+    addBeside(op->getPrevNode(), op->getNextNode());
   }
-  /// Adds the operations whose rules may look at the place where `op` stands.
-  void addSurroundings(Operation *op) {
+  /// Adds the operations on both sides of a change, because their rules may look at their neighbours. Doesn't
+  /// add the operation that is being rewritten: a pattern could create an operation beside it, and fail,
+  /// again and again.
+  void addBeside(Operation *previous, Operation *next) {
     if (startsFromList)
       return;
-    if (Operation *parent = op->getParentOp())
-      add(parent, down);
-    if (Operation *next = op->getNextNode())
+    if (next && next != root)
       add(next, down);
-    if (Operation *previous = op->getPrevNode())
+    if (previous && previous != root)
       add(previous, up);
   }
   void addInserted(Operation *op, bool isNew) {
     hasChanged = true;
     op->walk([&](Operation *nested) {
       if (isNew) {
-        generations[nested] = generation;
-        addUnsorted(nested);
+        rewriteCounts[nested] = rewriteCount;
+        addMaybeDead(nested);
         return;
       }
       folder.forget(nested);
@@ -330,27 +359,25 @@ private:
     if (!isNew)
       addChanged(op);
   }
-  /// Adds the operations that define the operands of an erased operation, because they may be dead now. Skips
-  /// constants that still have another user: nothing changes for them.
+  /// Adds the operations that define the operands of an erased operation, because they may be dead now.
   void addProducers(Operation *op) {
     op->walk([&](Operation *nested) {
-      for (Value operand : nested->getOperands()) {
-        Operation *producer = operand ? operand.getDefiningOp() : nullptr;
-        if (producer && (!isConstantLike(producer) || *operand.getUsers().begin() == nested))
-          addUnsorted(producer);
-      }
+      for (Value operand : nested->getOperands())
+        if (operand && operand.getDefiningOp())
+          addMaybeDead(operand.getDefiningOp());
     });
   }
   void dequeue(Operation *op) {
     down.remove(op);
     up.remove(op);
-    unsorted.remove(op);
+    maybeDead.remove(op);
+    parents.remove(op);
   }
   void forget(Operation *op) {
     op->walk([&](Operation *nested) {
       dequeue(nested);
       folder.forget(nested);
-      generations[nested] = 0;
+      rewriteCounts[nested] = 0;
       isChanged[nested] = false;
       listed.erase(nested);
     });
@@ -361,27 +388,31 @@ private:
   Region *scope;
   PatternRewriter rewriter;
   OperationFolder folder;
-  /// Whether the driver starts from a list. It then visits only users of changed operations, not their other
-  /// neighbours.
+  /// Whether the driver starts from a list of the caller. It then adds no operations that only stand near a
+  /// change.
   bool startsFromList = false;
-  /// The constants among the operations that the driver starts from. Later, they may be erased.
+  /// The constants among the operations that the driver starts from. May contain erased ones.
   std::vector<Operation *> constants;
   /// The operations to visit on the way down, and those to visit on the way up. No operation is on both
   /// lists.
   detail::Worklist down, up;
-  /// The list for the present way, and the list for the way back.
-  detail::Worklist *now = &up, *later = &down;
-  /// New operations, and those that lost a user. After each visit, `sort` erases them or adds them for the
-  /// way up.
-  detail::Worklist unsorted;
+  /// The list for the present direction, and the list for the other one.
+  detail::Worklist *current = &up, *other = &down;
+  /// The parents of changed operations, whose rules may look at what is inside. They are visited when both
+  /// lists are empty, because a visit may take long.
+  detail::Worklist parents;
+  /// New operations, and those that lost a user. See `settle`.
+  detail::Worklist maybeDead;
   /// Whether an operation has changed since its last visit.
   detail::OperationNumbers isChanged;
   /// How many rewrites led to an operation, including rewrites of the operations that it was made from.
-  detail::OperationNumbers generations;
-  /// The number in `generations` for the operations that the current visit creates.
-  uint32_t generation = 0;
+  detail::OperationNumbers rewriteCounts;
+  /// The number in `rewriteCounts` for the operations that the current visit creates.
+  uint32_t rewriteCount = 0;
+  /// The operation that is visited. It may have been erased.
+  Operation *root = nullptr;
   uint32_t startCount = 0;
-  uint32_t rewriteLimit = smallestRewriteLimit;
+  uint32_t rewriteLimit = 0;
   uint32_t vainRewrites = 0;
 };
 

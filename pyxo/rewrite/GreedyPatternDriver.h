@@ -24,6 +24,7 @@ struct GreedyRewriteConfig {
   bool useTopDownTraversal = false;
   /// How often the driver may go through the whole region. If this is zero or less, it fails at once.
   int64_t maxIterations = 10;
+  /// By default, the limit is so high that only patterns that never end reach it.
   int64_t maxNumRewrites = noLimit;
   GreedyRewriteStrictness strictness = GreedyRewriteStrictness::AnyOp;
   bool enableFolding = true;

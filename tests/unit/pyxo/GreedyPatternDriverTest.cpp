@@ -64,6 +64,32 @@ TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
            });
            return success();
          }}}},
+      {"a pattern marks its root, and then makes two of it, so that their number doubles",
+       {{"x.a",
+         [](Operation *op, PatternRewriter &rewriter) {
+           if (!op->hasAttr("mark")) {
+             rewriter.modifyOpInPlace(op, [&] { op->setAttr("mark", rewriter.getUnitAttr()); });
+             return success();
+           }
+           makeLike(op, "x.a", rewriter);
+           rewriter.replaceOp(op, makeLike(op, "x.a", rewriter));
+           return success();
+         }}},
+       ""},
+      {"a pattern creates an operation, and fails",
+       {{"x.a",
+         [](Operation *op, PatternRewriter &rewriter) {
+           rewriter.eraseOp(makeLike(op, "x.b", rewriter));
+           return failure();
+         }}},
+       ""},
+      {"a pattern changes its root, and fails",
+       {{"x.a",
+         [](Operation *op, PatternRewriter &rewriter) {
+           rewriter.modifyOpInPlace(op, [] {});
+           return failure();
+         }}},
+       "the operation was rewritten too often, the last time by 'a pattern that fails'"},
       {"two operations cause visits of each other",
        {{"x.a",
          [](Operation *op, PatternRewriter &rewriter) {
@@ -254,6 +280,23 @@ TEST_F(GreedyPatternDriverTest, FinishesOrdinaryRulesInOneRound) {
       config.maxNumRewrites = 4 * length;
       EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
     }
+}
+
+/// The driver works on the region that the operations leave. Each can leave it only after the previous one.
+TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfOperationsThatLeaveTheRegion) {
+  std::string chain;
+  for (int i = 1; i <= 20; ++i)
+    chain += "%" + std::to_string(i) + " = \"x.a\"(%" + std::to_string(i - 1) + ") : (i32) -> i32 ";
+  parse("%0 = \"x.b\"() : () -> i32 \"x.holder\"() ({" + chain + "}) : () -> ()");
+  Operation *holder = find("holder");
+  addPattern("x.a", [&](Operation *op, PatternRewriter &rewriter) {
+    if (getProducer(op)->getBlock() == op->getBlock())
+      return failure();
+    rewriter.moveOpBefore(op, holder);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(holder->getRegion(0), takePatterns())));
+  EXPECT_TRUE(holder->getRegion(0).front().empty());
 }
 
 /// One run of the driver marks all operations in `ops`, because the driver visits the users of each changed
