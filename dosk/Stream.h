@@ -106,8 +106,8 @@ private:
   void writeSlowly(const char *data, size_t size) override;
 };
 
-/// Returns whether to repeat a `read` or `write` that failed. If the file wasn't ready, waits until it is:
-/// `event` is `POLLIN` or `POLLOUT`.
+/// Returns whether to repeat a `read` or `write` that has just failed with `errno`. If the file wasn't ready,
+/// first waits until it is: `event` is `POLLIN` or `POLLOUT`.
 DOSK_EXPORT bool shouldRepeat(int file, short event);
 
 /// Writes to an open file.

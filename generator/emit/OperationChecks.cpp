@@ -117,7 +117,8 @@ private:
   }
 
   /// Reports the trait `sizes` if it is missing or has no effect. Without this trait, all groups of variable
-  /// length must have the same length. Optional and nested groups can't promise that, nor can a text.
+  /// length must have the same length. Optional and nested groups can't promise that. A form
+  /// needs the trait, too, unless its text may lose something.
   void checkGroups(const std::vector<OperationDefinition::ValueGroup> &groups, const Trait &sizes,
                    const std::string &sizesName) {
     bool areOperands = &groups == &op.operandGroups;

@@ -39,8 +39,8 @@ public:
     uint32_t propertyBytes = 0;
   };
 
-  /// The model of an operation class. The framework calls the class only through this model. It doesn't
-  /// change after registration, and several threads may call its hooks at the same time.
+  /// The model of an operation class. The framework calls the class only through this model.
+  /// Several threads may call its hooks at the same time.
   ///
   /// This base class is the model of unregistered operations. The models of classes override what differs.
   class PYXO_EXPORT Impl {

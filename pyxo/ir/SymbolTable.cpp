@@ -201,7 +201,7 @@ static void replaceReferences(Operation *op, dosk::function_ref<SymbolRefAttr(Sy
 }
 
 /// Whether a reference in the attributes of `from`, or of an operation inside, passes the test. Ends at the
-/// first such reference.
+/// first such reference. Returns each reference to `replaceReferences` as it is, so nothing changes.
 static bool anyReference(Operation *from, dosk::function_ref<bool(Operation *, SymbolRefAttr)> test) {
   bool isFound = false;
   from->walk<WalkOrder::PreOrder>([&](Operation *op) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/interfaces/SymbolUserAttrInterface.h"
 #include "pyxo/interfaces/SymbolUserOpInterface.h"
 #include "pyxo/ir/BuiltinOps.h"

@@ -309,8 +309,8 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   // An earlier conversion may have left a cast from exactly these types.
   Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(parts), TypeRange(types));
   if (source.empty() && !types.empty()) {
-    // If an earlier pattern for the user asked for another type, `value` is a cast to that type. Converts the
-    // input of that cast instead. If a later pattern then asks for the input's type, no cast is left.
+    // `value` may be a cast that an earlier pattern needed. Then converts the input of that cast, since a
+    // converter might not know how to make a cast of a cast.
     if (own && !own->isStandIn() && value.getDefiningOp()->getNumResults() == 1)
       parts = getInputs(value.getDefiningOp());
     source = Values(provideCast(value, ValueRange(parts), TypeRange(types), converter, point)->getResults());

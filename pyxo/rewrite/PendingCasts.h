@@ -173,11 +173,12 @@ private:
   /// The innermost region that contains all users; null if no user is in a region.
   Region *findRegionOfUsers(Operation *cast) const;
   void placeForUsers(Operation *cast);
-  /// Converts `parts`, the values that replaced `value`, to the types that the converter asks for.
+  /// Converts `value` to the types that the converter asks for. At first, `parts` are the values that
+  /// replaced `value`; afterwards, the converted ones.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
-  /// Returns a pending cast from `parts` to `types`. Reuses the last one for this value if it has no users.
-  /// Otherwise each use gets its own cast, because patterns may count uses.
+  /// Returns a pending cast for `value`, from `parts` to `types`. Reuses the last one for this value if it
+  /// has no users. Otherwise each use gets its own cast, because patterns may count uses.
   Operation *provideCast(Value value, ValueRange parts, TypeRange types, const TypeConverter &converter,
                          OpBuilder::InsertPoint point);
   /// The uses of a value, except by the pending casts that compute `replacement`.

@@ -83,7 +83,7 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
     if (isSection(text))
       isExpectation = true;
     else if (text.starts_with("==") || text.starts_with("-- "))
-      return fail("a case or section can't begin like this");
+      return fail("expected the headline of a case, or a section that is known and in its place");
     (isExpectation ? current.expected : current.input) += line + "\n";
   }
   for (Case &current : file.cases) {

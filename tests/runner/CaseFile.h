@@ -28,7 +28,7 @@ struct CaseFile {
   std::string options;
   std::vector<Case> cases;
 
-  /// Reports errors. A line that looks like a misspelled headline or section is one: the text below it could
+  /// Reports errors, and also lines that look like misspelled headlines or sections: the text below them could
   /// be taken for expected output, which `cases --update` replaces.
   static dosk::FailureOr<CaseFile> read(const std::string &path);
   /// The text of the file. Reading it gives the same cases again.
