@@ -309,9 +309,11 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   // An earlier conversion may have left a cast from exactly these types.
   Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(parts), TypeRange(types));
   if (source.empty() && !types.empty()) {
-    // `value` may be a cast that an earlier pattern needed. Then converts the input of that cast, since a
-    // converter might not know how to make a cast of a cast.
-    if (own && !own->isStandIn() && value.getDefiningOp()->getNumResults() == 1)
+    // `value` may be a cast that an earlier pattern needed. Then lets the same converter convert the input of
+    // that cast, since it might not know how to make a cast of a cast. Another converter may give the cast a
+    // meaning of its own.
+    if (own && !own->isStandIn() && own->converter == &converter &&
+        value.getDefiningOp()->getNumResults() == 1)
       parts = getInputs(value.getDefiningOp());
     source = Values(provideCast(value, ValueRange(parts), TypeRange(types), converter, point)->getResults());
   }

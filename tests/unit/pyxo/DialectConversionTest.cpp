@@ -1709,6 +1709,29 @@ TEST_F(DialectConversionTest, ConvertsTypesInSeveralSteps) {
   }
 }
 
+/// A user is converted in two stages, each with a converter of its own. The casts of both must stay: the
+/// first may extend the sign, and the second fill up with zeros.
+TEST_F(DialectConversionTest, KeepsTheCastsOfEachConverter) {
+  struct Widening : TypeConverter {
+    explicit Widening(unsigned from) {
+      addConversion([from](IntegerType type) -> Type {
+        return type.getWidth() == from ? IntegerType::get(type.getContext(), 2 * from) : type;
+      });
+      addTargetMaterialization(
+          [](OpBuilder &builder, Type type, ValueRange inputs, Location location) -> Value {
+            return builder.create(location, "x.extend", inputs, type)->getResult(0);
+          });
+    }
+  } first(8), second(16);
+  parse(R"(%a = "x.value"() : () -> i8 "x.one"(%a) : (i8) -> ())");
+  target.setOpAction("x.one", Action::Illegal);
+  target.setOpAction("x.two", Action::Illegal);
+  addConversion(first, "x.one", "x.two");
+  addConversion(second, "x.two", "x.three");
+  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns(), config)));
+  EXPECT_EQ(outline(), "value extend extend three");
+}
+
 /// If a pattern matched but was undone, the error states the reason. It doesn't claim that a pattern is
 /// missing.
 TEST_F(DialectConversionTest, ReportsWhyAMatchWasUndone) {
