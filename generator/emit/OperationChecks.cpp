@@ -132,7 +132,8 @@ private:
       if (others > 1 && needsSizes && !op.hasTrait(sizes))
         report(group.location, std::string("the number of ") + (areOperands ? "operands" : "results") +
                                    " doesn't show how many of them belong to " + quoted(group.name) +
-                                   "; add .traits(" + sizesName + ")");
+                                   "; add .traits(" + sizesName +
+                                   "), and a predicate() if the text can only have groups of equal length");
       if (group.isNested())
         checkNestedGroup(group, areOperands);
     }

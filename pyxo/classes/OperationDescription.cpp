@@ -3,6 +3,7 @@
 #include "pyxo/classes/PropertyTable.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Traits.h"
+#include "pyxo/ir/Verifier.h"
 
 namespace pyxo {
 
@@ -91,6 +92,17 @@ namespace {
 
 bool isSuccess(LogicalResult result) { return succeeded(result); }
 
+bool isList(Type type) { return isa<TupleType>(type); }
+bool isList(Attribute attribute) { return isa<ArrayAttr, DenseI32ArrayAttr, DenseI64ArrayAttr>(attribute); }
+
+/// Tests a constraint. Remembers the result for lists, since many operations may share a long list. For other
+/// attributes and types, testing is faster than a lookup.
+template <class Constraint, class Handle>
+bool satisfies(Handle value, const Constraint &constraint) {
+  auto test = [&] { return constraint.accepts(value); };
+  return isList(value) ? detail::testOnce(value.getAsOpaquePointer(), &constraint, test) : test();
+}
+
 /// Checks that required attributes are present, then the constraints of attributes, then those of properties.
 /// `emitError` begins the error message. With `trustsClasses`, skips constraints that every attribute of the
 /// stored class satisfies.
@@ -106,7 +118,7 @@ LogicalResult verifyPropertyTable(const PropertyTable &table, const void *proper
     Attribute value = field.attributeClass->get(fieldAt(field.offset));
     if (!value || !field.constraint || (trustsClasses && field.constraint->asksForClassAlone))
       continue;
-    if (!field.constraint->accepts(value))
+    if (!satisfies(value, *field.constraint))
       return emitError() << "attribute '" << field.name
                          << "' failed to satisfy constraint: " << field.constraint->summary,
              failure();
@@ -120,7 +132,7 @@ LogicalResult verifyPropertyTable(const PropertyTable &table, const void *proper
 
 LogicalResult verifyType(Operation *op, const ValueGroup &group, Type type, StringRef kind, unsigned index) {
   const TypeConstraint *constraint = group.type;
-  if (!constraint || !constraint->accepts || (type && constraint->accepts(type)))
+  if (!constraint || !constraint->accepts || (type && satisfies(type, *constraint)))
     return success();
   bool isVariadic = group.kind == GroupKind::Variadic || group.kind == GroupKind::VariadicOfVariadic;
   op->emitOpError() << kind << " #" << index << " must be " << (isVariadic ? "variadic of " : "")

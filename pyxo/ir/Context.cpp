@@ -27,10 +27,8 @@ void PYXOContext::appendDialectRegistry(const DialectRegistry &registry) {
 }
 
 Dialect *PYXOContext::getLoadedDialect(StringRef name) {
-  // Begins with the last one, since a dialect loads those that it depends on before itself.
-  auto found = std::find_if(impl->dialects.rbegin(), impl->dialects.rend(),
-                            [&](const auto &dialect) { return dialect->getNamespace() == name; });
-  return found == impl->dialects.rend() ? nullptr : found->get();
+  auto found = impl->dialects.find(name);
+  return found == impl->dialects.end() ? nullptr : found->second.get();
 }
 
 Dialect *PYXOContext::getLoadedDialect(StringRef name, TypeID dialectID) {
@@ -64,7 +62,8 @@ Dialect *PYXOContext::getOrLoadDialect(StringRef name, TypeID dialectID,
   if (dialect->getNamespace() != name || dialect->getTypeID() != dialectID)
     dosk::report_fatal_error("the constructor of dialect '" + name.str() +
                              "' gives its base another namespace or TypeID");
-  impl->dialects.push_back(std::move(made));
+  impl->dialects.emplace(name.str(), std::move(made));
+  impl->loadedDialects.push_back(dialect);
   impl->operationNames.adoptNames(*dialect);
   return dialect;
 }
@@ -79,12 +78,7 @@ void PYXOContext::loadAllAvailableDialects() {
     getOrLoadDialect(name);
 }
 
-std::vector<Dialect *> PYXOContext::getLoadedDialects() {
-  std::vector<Dialect *> dialects;
-  for (const std::unique_ptr<Dialect> &dialect : impl->dialects)
-    dialects.push_back(dialect.get());
-  return dialects;
-}
+std::vector<Dialect *> PYXOContext::getLoadedDialects() { return impl->loadedDialects; }
 
 void PYXOContext::allowUnregisteredDialects(bool allow) { impl->allowsUnregisteredDialects = allow; }
 bool PYXOContext::allowsUnregisteredDialects() const { return impl->allowsUnregisteredDialects; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <map>
 #include <set>
 #include <string>
 #include <thread>
@@ -31,8 +32,8 @@ public:
   /// Pairs of a class and an interface that will be attached to it later.
   std::set<std::pair<TypeID, TypeID>> promisedInterfaces;
 
-  /// In the order of loading.
-  std::vector<std::unique_ptr<Dialect>> dialects;
+  std::map<std::string, std::unique_ptr<Dialect>, std::less<>> dialects;
+  std::vector<Dialect *> loadedDialects;
   std::vector<std::string> loadingDialects;
 
   detail::OperationNameRegistry operationNames;

@@ -94,7 +94,9 @@ public:
                                                        unsigned argumentIndex, NamedAttribute attribute);
   virtual dosk::LogicalResult verifyRegionResultAttribute(Operation *op, unsigned regionIndex,
                                                           unsigned resultIndex, NamedAttribute attribute);
-  /// Checks a discardable attribute whose name has the dialect's prefix.
+  /// Checks a discardable attribute whose name has the dialect's prefix. The result may only depend on the
+  /// attribute and the operation's name: if several operations share their attributes, only the first is
+  /// checked.
   virtual dosk::LogicalResult verifyOperationAttribute(Operation *op, NamedAttribute attribute);
 
   /// The method table of an interface for an unregistered operation. Null if the operation doesn't have the

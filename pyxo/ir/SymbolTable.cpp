@@ -323,36 +323,50 @@ static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
   return dosk::success();
 }
 
+/// Lets the attributes check the symbols that they refer to. Returns false if an attribute reports an error.
+static bool acceptSymbols(Operation *op, dosk::ArrayRef<NamedAttribute> attributes,
+                          SymbolTableCollection &tables) {
+  for (NamedAttribute attribute : attributes)
+    if (auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
+        user && failed(user.verifySymbolUses(op, tables)))
+      return false;
+  return true;
+}
+
 /// Lets an operation and its attributes check the symbols that they name.
-static LogicalResult verifyUsesOf(Operation *op, SymbolTableCollection &tables) {
+static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCollection &tables) {
   if (auto user = dyn_cast<SymbolUserOpInterface>(op); user && failed(user.verifySymbolUses(tables)))
     return dosk::failure();
   if (!mayHaveAttributes(op))
     return dosk::success();
   NamedAttrList inherent;
   op->getName().getImpl()->populateInherentAttrs(op, inherent);
-  for (dosk::ArrayRef<NamedAttribute> attributes :
-       {dosk::ArrayRef<NamedAttribute>(inherent), op->getDiscardableAttrs()})
-    for (NamedAttribute attribute : attributes)
-      if (auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
-          user && failed(user.verifySymbolUses(op, tables)))
-        return dosk::failure();
-  return dosk::success();
+  if (!acceptSymbols(op, inherent, tables))
+    return dosk::failure();
+  // All operations in a table see the same symbols, so the check runs only once for operations with the same
+  // attributes. For a few attributes, checking again is faster than finding the earlier result.
+  constexpr size_t few = 16;
+  dosk::ArrayRef<NamedAttribute> discardable = op->getDiscardableAttrs();
+  auto test = [&] { return acceptSymbols(op, discardable, tables); };
+  return dosk::success(
+      discardable.size() <= few
+          ? test()
+          : detail::testOnce(op->getDiscardableAttrDictionary().getAsOpaquePointer(), table, test));
 }
 
 /// Checks an operation and all operations inside. Skips nested symbol tables, which have already been
 /// checked.
-static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables) {
+static LogicalResult verifyUsesFrom(Operation *op, Operation *table, SymbolTableCollection &tables) {
   if (isSymbolTable(op))
     return dosk::success();
-  if (failed(verifyUsesOf(op, tables)))
+  if (failed(verifyUsesOf(op, table, tables)))
     return dosk::failure();
   if (op->getNumRegions() == 0)
     return dosk::success();
   for (Region &region : op->getRegions())
     for (Block &block : region)
       for (Operation &nested : block)
-        if (failed(verifyUsesFrom(&nested, tables)))
+        if (failed(verifyUsesFrom(&nested, table, tables)))
           return dosk::failure();
   return dosk::success();
 }
@@ -360,10 +374,10 @@ static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables
 LogicalResult detail::verifySymbolTable(Operation *op) {
   std::vector<Operation *> concerned = findSymbolOperations(op);
   SymbolTableCollection tables;
-  if (failed(verifyUniqueNames(concerned)) || failed(verifyUsesOf(op, tables)))
+  if (failed(verifyUniqueNames(concerned)) || failed(verifyUsesOf(op, op, tables)))
     return dosk::failure();
   for (Operation *nested : concerned)
-    if (failed(verifyUsesFrom(nested, tables)))
+    if (failed(verifyUsesFrom(nested, op, tables)))
       return dosk::failure();
   return dosk::success();
 }

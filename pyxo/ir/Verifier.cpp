@@ -1,6 +1,7 @@
 #include "pyxo/ir/Verifier.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 #include "pyxo/interfaces/SymbolUserAttrInterface.h"
@@ -61,6 +62,28 @@ bool concernsSymbols(Operation *op, bool hasPlainAttributes) {
          (op->isRegistered() && isa<SymbolUserOpInterface>(op));
 }
 
+/// The results of tests for attributes and types. Operations can share an attribute or type, but it is tested
+/// only once.
+class TestResults {
+public:
+  bool test(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
+    auto [entry, isNew] = results.try_emplace({attributeOrType, testKey});
+    bool &result = entry->second;
+    if (isNew)
+      result = test();
+    return result;
+  }
+
+private:
+  using Key = std::pair<const void *, const void *>;
+  struct Hash {
+    size_t operator()(Key key) const {
+      return static_cast<size_t>(dosk::hash_combine(key.first, key.second));
+    }
+  };
+  std::unordered_map<Key, bool, Hash> results;
+};
+
 /// One run of the verifier.
 class Verification {
 public:
@@ -107,6 +130,10 @@ public:
   /// use one. Otherwise returns null.
   static const std::vector<Operation *> *getSymbolOperations(Operation *table) {
     return innermost && innermost->checkedTable == table ? &innermost->symbolOperations : nullptr;
+  }
+
+  static bool testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
+    return innermost ? innermost->testResults.test(attributeOrType, testKey, test) : test();
   }
 
   LogicalResult verify(Operation *op) {
@@ -194,17 +221,21 @@ private:
   /// If the name of a discardable attribute has the prefix of a dialect, this dialect checks the attribute.
   /// Few operations need this, and `verify` is faster if it doesn't contain this code.
   [[gnu::noinline]] LogicalResult verifyDialectAttributes(Operation *op) {
-    for (NamedAttribute attribute : op->getDiscardableAttrs()) {
+    DictionaryAttr attributes = op->getDiscardableAttrDictionary();
+    auto isAccepted = [&](NamedAttribute attribute) {
       dosk::StringRef name = attribute.getName().getValue();
-      if (!attribute.getValue())
-        return op->emitOpError() << "attribute '" << name << "' has no value";
+      if (!attribute.getValue()) {
+        op->emitOpError() << "attribute '" << name << "' has no value";
+        return false;
+      }
       size_t dot = name.find('.');
       Dialect *dialect =
           dot == dosk::StringRef::npos ? nullptr : context->getOrLoadDialect(name.take_front(dot));
-      if (dialect && failed(dialect->verifyOperationAttribute(op, attribute)))
-        return failure();
-    }
-    return success();
+      return !dialect || succeeded(dialect->verifyOperationAttribute(op, attribute));
+    };
+    return dosk::success(testResults.test(attributes.getAsOpaquePointer(), op->getName().getImpl(), [&] {
+      return std::all_of(attributes.begin(), attributes.end(), isAccepted);
+    }));
   }
 
   /// Checks that an operation has the required traits if it defines or uses values of the token type.
@@ -300,6 +331,7 @@ private:
   bool hasDeepNesting;
   Type tokenType;
   PlainAttributes plainAttributes;
+  TestResults testResults;
   Dominance dominance;
   /// The operation that is being verified.
   Operation *current;
@@ -335,6 +367,10 @@ std::vector<Operation *> detail::findSymbolOperations(Operation *table) {
         if (concernsSymbols(&op, op.getDiscardableAttrDictionary().empty()))
           concerned.push_back(&op);
   return concerned;
+}
+
+bool detail::testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
+  return Verification::testOnce(attributeOrType, testKey, test);
 }
 
 LogicalResult verify(Operation *op) {

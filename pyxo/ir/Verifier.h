@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "dosk/Function.h"
 #include "dosk/Result.h"
 #include "pyxo/Export.h"
 
@@ -21,6 +22,11 @@ namespace detail {
 /// The operations directly in a symbol table that may be symbols or use symbols. If the verifier has just
 /// visited the table, it has already collected them. This saves a second walk through a large program.
 PYXO_EXPORT std::vector<Operation *> findSymbolOperations(Operation *table);
+
+/// Runs a test of an attribute or type. If the current run of the verifier has done the same test before,
+/// returns the old result, since many operations may share a large attribute. `testKey` identifies the test.
+/// The result of `test` must only depend on `attributeOrType` and `testKey`.
+PYXO_EXPORT bool testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test);
 
 }  // namespace detail
 }  // namespace pyxo

@@ -27,8 +27,9 @@ std::string showBytes(const std::string &text) {
 /// Replaces escapes such as "\x{00}" by the bytes that they stand for.
 static std::string readBytes(std::string shown) {
   for (size_t start = 0; (start = shown.find("\\x{", start)) != std::string::npos; ++start)
-    shown.replace(start, 6, 1,
-                  static_cast<char>(std::strtol(shown.substr(start + 3, 2).c_str(), nullptr, 16)));
+    if (start + 5 < shown.size() && shown[start + 5] == '}')
+      shown.replace(start, 6, 1,
+                    static_cast<char>(std::strtol(shown.substr(start + 3, 2).c_str(), nullptr, 16)));
   return shown;
 }
 
@@ -43,6 +44,12 @@ static bool isSection(dosk::StringRef line) {
                                        "standard output", "prints",   "refused"};
   return line.consume_front("-- ") &&
          std::ranges::any_of(names, [&](dosk::StringRef name) { return line.starts_with(name); });
+}
+
+/// Whether the line looks like a misspelled headline. In the expected output, this could also be a comment.
+static bool isHeadlineOrComment(dosk::StringRef line, bool isExpectation) {
+  line = line.trim();
+  return line.starts_with("==") || (isExpectation && (line.starts_with("=") || line.starts_with("//")));
 }
 
 dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
@@ -82,7 +89,7 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
     }
     if (isSection(text))
       isExpectation = true;
-    else if (text.starts_with("==") || text.starts_with("-- "))
+    else if (text.starts_with("-- ") || isHeadlineOrComment(text, isExpectation))
       return fail("expected the headline of a case, or a section that is known and in its place");
     (isExpectation ? current.expected : current.input) += line + "\n";
   }

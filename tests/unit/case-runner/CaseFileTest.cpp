@@ -19,6 +19,9 @@ TEST(CaseFile, RefusesMisspelledLines) {
       {"== first\n-- options --emit=generic\n-- options --locations\n\"a.b\"() : () -> ()\n", ":3: "},
       {"== first\n%0\n-- error 1:1\nexpected\n\n==second\n\"a.b\"() : () -> ()\n", ":6: "},
       {"== first\n%0\n-- error 1:1\nexpected\n-- options --locations\n", ":5: "},
+      {"== first\n%0\n-- error 1:1\nexpected\n\n= second\n\"a.b\"() : () -> ()\n", ":6: "},
+      {"== first\n%0\n-- error 1:1\nexpected\n\n == second\n\"a.b\"() : () -> ()\n", ":6: "},
+      {"== first\n%0\n-- error 1:1\nexpected\n\n// About the second.\n== second\n", ":6: "},
   };
   std::string path = testing::TempDir() + "misspelled" + std::to_string(getpid()) + ".cases";
   for (auto [text, place] : files) {

@@ -77,12 +77,12 @@ static const Refusal refusals[] = {
 
     // Groups of operands, results, regions and successors.
     {[] { x().operand("a", optional(I32)).operand("b", variadic(I32)); },
-     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments))"}},
+     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length)"}},
     {[] { x().result("a", variadic(I32)).result("b", optional(I32)); },
-     {R"(X: the number of results doesn't show how many of them belong to "b"; add .traits(AttrSizedResultSegments))"}},
+     {R"(X: the number of results doesn't show how many of them belong to "b"; add .traits(AttrSizedResultSegments), and a predicate() if the text can only have groups of equal length)"}},
     {[] { x().operand("a", variadic(I32)).operand("b", variadic(I32)).form("a `,` b attr-dict"); },
-     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments))",
-      R"(X: the number of operands doesn't show how many of them belong to "b"; add .traits(AttrSizedOperandSegments))"}},
+     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length)",
+      R"(X: the number of operands doesn't show how many of them belong to "b"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length)"}},
     {[] { x().operand("a", I32).traits(AttrSizedOperandSegments); },
      {"X: AttrSizedOperandSegments needs an optional or variadic group, and there is none; remove the "
       "trait"}},
@@ -374,8 +374,7 @@ static const Refusal refusals[] = {
       "name its header"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: the parameters have no text; add form() or ownText()"}},
-    {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
-     {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); }, {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
     {[] { attribute("XAttr", "x").parameter("a", "int").form("(`x` a^)?"); },
      {R"(XAttr: the anchor "a" of an optional part is always present; make it optional, or remove the `( ... )?` around it)"}},
     {[] { attribute("XAttr", "x").parameter("a", "std::optional<int>").form("`<` (a^ `,`)? `x` `>`"); },

@@ -160,14 +160,15 @@ TEST_F(VerifierTest, VerifiesOutsideOperationsOnEveryCall) {
   EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
 }
 
-TEST_F(VerifierTest, AsksTheDialectAboutEachAttributeOfEachOperation) {
+TEST_F(VerifierTest, AsksAboutSharedAttributesOnce) {
   OwnedOperation module = parse(R"(
     "lab.op"() {lab.a = 1, lab.b = 2, label = "x"} : () -> ()
-    "lab.free"() {lab.a = 1, lab.b = 2, label = "y"} : () -> ()
-    "lab.free"() {lab.a = 1, lab.b = 2, label = "y"} : () -> ()
+    "lab.op"() {lab.a = 1, lab.b = 2, label = "x"} : () -> ()
+    "lab.free"() {lab.a = 1, lab.b = 2, label = "x"} : () -> ()
+    "lab.op"() {lab.a = 1, lab.b = 3, label = "x"} : () -> ()
   )");
   EXPECT_EQ(getErrors(module.get()), "");
-  EXPECT_EQ(lab.log, "op:lab.a op:lab.b x /x free:lab.a free:lab.b y /y free:lab.a free:lab.b y /y ");
+  EXPECT_EQ(lab.log, "op:lab.a op:lab.b x /x x /x free:lab.a free:lab.b x /x op:lab.a op:lab.b x /x ");
 }
 
 TEST_F(VerifierTest, FindsValuesThroughDeepNesting) {
