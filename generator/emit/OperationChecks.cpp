@@ -292,7 +292,8 @@ private:
     }
   }
 
-  /// What can compare groups of several values: a trait if the comparison names all operands and results.
+  /// The remedy for a comparison of groups with several values: a trait, if it names all operands and
+  /// results.
   std::string findReplacement(const OperationDefinition::Comparison &comparison) {
     auto isValue = [&](const std::string &name) { return findReference(facts, name).isValue(); };
     bool namesAll = !op.operandGroups.empty() &&

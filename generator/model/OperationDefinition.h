@@ -196,7 +196,7 @@ public:
   /// Parts whose types are compared with each other.
   struct Comparison {
     std::vector<std::string> names;
-    /// What must be the same, such as "Type" or "ElementType".
+    /// The facts that must be the same, such as "Type" or "ElementType".
     std::string aspect;
     DefinitionLocation location;
   };
