@@ -49,9 +49,7 @@ std::unordered_map<Value, ConstantIntRanges> inferIntegerRanges(Operation *root)
     if (auto known = ranges.find(value); known != ranges.end())
       return known->second;
     IntegerAttr constant;
-    if (matchPattern(value, m_Constant(&constant)))
-      constant = constant.replaceImmediateSubElements({}, getElementTypeOrSelf(value));
-    if (!constant)
+    if (!matchPattern(value, m_Constant(&constant)) || constant.getType() != getElementTypeOrSelf(value))
       return {};
     const dosk::APInt number = constant.getValue();
     return ranges.emplace(value, ConstantIntRanges(number, number, number, number)).first->second;

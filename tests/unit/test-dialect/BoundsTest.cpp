@@ -115,9 +115,13 @@ TEST_F(BoundsTest, RangesAreInferredFromPreviousOperations) {
       EXPECT_FALSE(ranges.contains(op->getOperand(0)));
   });
   EXPECT_EQ(reflected, (std::vector<std::pair<int, int>>{{1, 11}, {42, 42}, {7, 9}}));
+  // The number of the last constant has another type than its result, so the range is unknown.
   module->walk([&](test::TestOpConstant op) {
-    ASSERT_TRUE(ranges.contains(op->getResult(0)));
-    EXPECT_EQ(ranges.at(op->getResult(0)), ConstantIntRanges(number(41), number(41), number(41), number(41)));
+    auto range = ranges.find(op->getResult(0));
+    if (op->getNextNode())
+      EXPECT_EQ(range->second, ConstantIntRanges(number(41), number(41), number(41), number(41)));
+    else
+      EXPECT_EQ(range, ranges.end());
   });
 }
 
