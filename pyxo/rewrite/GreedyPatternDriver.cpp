@@ -253,9 +253,11 @@ private:
       (void)rewriter.notifyMatchFailure(location, [&](Diagnostic &reason) {
         reason << "pattern '" << applied->getDebugName() << "' succeeded, but didn't report any change";
       });
-    // The pattern may match again. If it erased the operation, the number is 0.
-    else if (applied && !startsFromList && rewriteCounts[op] == rewriteCount)
-      add(op, down);
+    // The pattern may match again, so visits the operation next. If the pattern erased it, the number is 0.
+    else if (applied && !startsFromList && rewriteCounts[op] == rewriteCount) {
+      maybeDead.remove(op);
+      add(op, *current);
+    }
     hasChanged = true;
     checkLimit(location, applied ? applied->getDebugName() : "a pattern that fails");
     if (applied)
