@@ -425,11 +425,13 @@ LogicalResult detail::takeSingleFoldResult(Operation *op, OpFoldResult answer,
 
 void impl::ensureRegionTerminator(Region &region, OpBuilder &builder, Location location,
                                   dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator) {
+  OpBuilder::InsertionGuard guard(builder);
   if (region.empty())
-    region.emplaceBlock();
+    builder.createBlock(&region);
   Block &block = region.back();
+  builder.setInsertionPointToEnd(&block);
   if (block.empty() || !block.back().isKnownTerminator())
-    block.push_back(buildTerminator(builder, location));
+    builder.insert(buildTerminator(builder, location));
 }
 
 }  // namespace pyxo

@@ -51,7 +51,8 @@ public:
     return replacement;
   }
   /// Erases an operation and everything nested in it. Remaining uses of its results get a placeholder of the
-  /// same type: the result of a cast without operands.
+  /// same type: the result of a cast without operands. A placeholder stands in front of the operation that uses
+  /// it. So to empty a block, erase the last operation first, or call `eraseBlock`.
   virtual void eraseOp(Operation *op);
   /// Erases a block with its operations. Does nothing if the block is a successor of an operation outside it.
   virtual void eraseBlock(Block *block);

@@ -55,6 +55,10 @@ namespace {
 /// Collects erased operations, which must not be bufferized any more, for example those nested in a replaced
 /// operation.
 struct ErasedOperations : RewriterBase::Listener {
+  void notifyBlockErased(Block *block) override {
+    for (Operation &op : *block)
+      notifyOperationErased(&op);
+  }
   void notifyOperationErased(Operation *op) override {
     op->walk([&](Operation *nested) { operations.insert(nested); });
   }

@@ -135,6 +135,17 @@ TEST_F(RewriterTest, NotifiesTheListenerOfEachChange) {
        [&] { rewriter.splitBlock(find("c")->getBlock(), find("c")); },
        "a b{ | c d | e} user end",
        {"insert block", "insert c from before d", "insert d from an end"}},
+      {"add the terminator that a text omits",
+       [&] {
+         getRegion("b").clear();
+         impl::ensureRegionTerminator(getRegion("b"), rewriter, find("b")->getLoc(),
+                                      [](OpBuilder &, Location location) {
+                                        OperationState state(location, "x.e");
+                                        return Operation::create(state);
+                                      });
+       },
+       "a b{e} user end",
+       {"insert block", "insert e"}},
       {"merge blocks",
        [&] { rewriter.mergeBlocks(find("e")->getBlock(), find("c")->getBlock(), find("a")->getResults()); },
        "a b{c d e} user end",
