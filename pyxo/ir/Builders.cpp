@@ -137,7 +137,7 @@ OperationState OpBuilder::makeState(Location location, TypeID typeID, StringRef 
                            "', whose dialect is not loaded in this context");
 }
 
-dosk::LogicalResult OpBuilder::tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results) {
+dosk::LogicalResult OpBuilder::fold(Operation *op, dosk::SmallVectorImpl<Value> &results, bool erasesOp) {
   dosk::SmallVector<OpFoldResult, 4> folded;
   if (failed(foldWithConstants(op, folded)) || folded.empty())
     return dosk::failure();
@@ -160,6 +160,14 @@ dosk::LogicalResult OpBuilder::tryFold(Operation *op, dosk::SmallVectorImpl<Valu
     made.push_back(constant);
     results.push_back(constant->getResult(0));
   }
+  // Erases `op` before the constants are inserted, because the listener may look at the operations beside
+  // them.
+  if (erasesOp) {
+    // The listener may know the operations in the body, so moves them to a region that a `BlockKeeper` keeps.
+    for (Region &region : op->getRegions())
+      Region().takeBlocks(region);
+    op->erase();
+  }
   for (Operation *constant : made)
     insert(constant);
   return dosk::success();
@@ -171,10 +179,8 @@ void OpBuilder::createOrFold(dosk::SmallVectorImpl<Value> &results, OperationSta
   // is only notified if the operation stays.
   if (Block *block = getInsertionBlock())
     block->insert(getInsertionOperation(), op);
-  if (succeeded(tryFold(op, results))) {
-    op->erase();
+  if (succeeded(fold(op, results, true)))
     return;
-  }
   if (listener && op->getBlock())
     listener->notifyOperationInserted(op, InsertPoint());
   for (OpResult result : op->getResults())

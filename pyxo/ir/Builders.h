@@ -184,7 +184,9 @@ public:
   }
   /// Folds an operation that is in a block. On success, adds the values that can replace its results to
   /// `results`. The operation stays.
-  dosk::LogicalResult tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results);
+  dosk::LogicalResult tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results) {
+    return fold(op, results, false);
+  }
 
   virtual Operation *insert(Operation *op);
   virtual Operation *clone(Operation &op, IRMapping &mapping);
@@ -210,6 +212,8 @@ private:
   }
   OperationState makeState(Location location, TypeID typeID, dosk::StringRef name);
   void createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state);
+  /// See `tryFold`. With `erasesOp`, erases the operation on success, without a notification.
+  dosk::LogicalResult fold(Operation *op, dosk::SmallVectorImpl<Value> &results, bool erasesOp);
 
   /// The last point is the current one. The others will be restored by guards.
   dosk::SmallVector<InsertPoint, 3> points = {InsertPoint()};

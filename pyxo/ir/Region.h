@@ -84,8 +84,8 @@ namespace detail {
 PYXO_EXPORT Region &getMissingRegion();
 
 /// Keeps the blocks of regions that are destroyed on this thread without belonging to an operation. A rewrite
-/// may move blocks into a new region, but then not create the operation. To undo such a rewrite, the blocks
-/// must still exist.
+/// may move blocks into a new region, but then not create the operation. To undo such a rewrite, or to notify
+/// a listener, the blocks must still exist.
 class PYXO_EXPORT BlockKeeper {
 public:
   BlockKeeper();

@@ -23,8 +23,10 @@ namespace {
 constexpr uint32_t mostRewritesOfOne = 10'000;
 /// The driver stops when the operations that reached their limit took this many rewrites together.
 constexpr uint32_t mostVainRewrites = 1'000'000;
-/// The limit for all rewrites, for each operation that the driver starts from. Counts them as 1,000 at least.
-constexpr int64_t mostRewritesPerOperation = 1'000;
+/// The limit for all rewrites, if the driver starts from this many operations.
+constexpr int64_t getMostRewrites(int64_t operations) {
+  return std::min(1'000 * std::max<int64_t>(operations, 1'000), 100'000'000 + 100 * operations);
+}
 /// The verifier refuses deeper programs, so the driver ignores operations that are nested deeper.
 constexpr unsigned maxDepth = detail::deepestNesting;
 
@@ -47,7 +49,12 @@ const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, O
   for (const RewritePattern *pattern : patterns) {
     rewriter.setInsertionPoint(op);
     listener.notifyPatternBegin(*pattern, op);
+    // A pattern may fill a new region, but then not create the operation. The listener knows the operations
+    // in this region, so the blocks are kept until it is notified.
+    detail::BlockKeeper dropped;
     LogicalResult status = pattern->matchAndRewrite(op, rewriter);
+    for (Block &block : dropped.blocks)
+      listener.notifyBlockErased(&block);
     listener.notifyPatternEnd(*pattern, status);
     if (succeeded(status))
       return pattern;
@@ -58,13 +65,10 @@ const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, O
 /// Removes, folds or rewrites operations until nothing applies any more. The driver is notified of every
 /// change, and passes the notification on to the configured listener.
 ///
-/// The driver goes from the end of the program to its beginning (up), and then back (down), in turn. There is
-/// a list for each direction. At first, one of them has all operations that the driver starts from. Later,
-/// each change adds the operations that it concerns:
-/// - for the way down, changed operations and what comes after them, such as their users;
-/// - for the way up, new operations and what comes before a change, such as the operations that define
-/// operands. So if each change makes the next one possible, all of them happen before the driver turns round.
-/// The operation that was added last is visited first, unless `shouldPostpone` leaves it for the way back.
+/// The driver goes from the end of the program to its beginning (up), and then back (down), in turn. Each
+/// change adds what comes before it to the list for the way up, and the changed operation and what comes
+/// after it to the list for the way down. The operation that was added last is visited first. So if each
+/// change makes the next one possible, most of them happen before the driver turns round.
 class GreedyDriver : public ForwardingListener {
 public:
   /// Each rewrite decreases `config.maxNumRewrites`.
@@ -75,13 +79,16 @@ public:
         config(config),
         scope(scope),
         rewriter(context, this),
-        folder(rewriter, scope, config.enableConstantCSE) {}
+        folder(rewriter, scope, config.enableConstantCSE) {
+    if (config.useTopDownTraversal)
+      std::swap(current, other);
+  }
 
   /// Adds an operation to start from, in the order of the program or of the caller's list.
   void start(Operation *op) {
     if (!isInReach(op))
       return;
-    up.push(op);
+    current->push(op);
     ++startCount;
     if (config.enableFolding && isConstantLike(op))
       constants.push_back(op);
@@ -91,28 +98,24 @@ public:
     startsFromList = !listed.empty();
     rewriteLimit = std::max(mostRewritesOfOne, startCount);
     if (config.maxNumRewrites == GreedyRewriteConfig::noLimit)
-      config.maxNumRewrites = mostRewritesPerOperation * std::max(startCount, 1000u);
+      config.maxNumRewrites = getMostRewrites(startCount);
     // Merges equal constants in the order of the program, since only an earlier constant can replace a later
     // one.
     for (Operation *constant : constants)
-      if (up.contains(constant) && !constant->use_empty())
+      if (current->contains(constant) && !constant->use_empty())
         folder.mergeConstant(constant);
-    if (config.useTopDownTraversal) {
-      while (Operation *op = up.pop())
-        down.push(op);
-      std::swap(current, other);
-    }
+    if (config.useTopDownTraversal)
+      down.reverse();
 
     while (!isStopped) {
       if (Operation *op = maybeDead.pop())
         settle(op);
       else if (Operation *next = current->pop())
-        // The operation may have got more users since it was added.
-        hasManyNeighbours(next) && shouldPostpone(next) ? other->push(next) : visit(next);
+        shouldPostpone(next) ? other->push(next) : visit(next);
       else if (!other->isEmpty())
         std::swap(current, other);
-      else if (Operation *parent = parents.pop())
-        add(parent, down);
+      else if (Operation *outer = late.pop())
+        add(outer, *current);
       else
         return;
     }
@@ -136,6 +139,8 @@ public:
     // The operations at the old place have new neighbours, too.
     if (Operation *next = previous.getOperation())
       addBeside(next->getPrevNode(), next);
+    else if (previous.isSet() && !previous.getBlock()->empty())
+      addNearby(&previous.getBlock()->back(), up);
   }
   /// Within a region, only the operations next to the moved ones get another visit. Otherwise, merging many
   /// blocks would take quadratic time.
@@ -180,19 +185,17 @@ public:
   }
 
 private:
-  /// Whether to visit an operation only in the other direction, because the definition of an operand is still
-  /// to be visited in this one. That saves time if the operand has other users: its definition then stays,
-  /// and each later change of it could cause another rewrite of `op`. It also does if `op` has many operands
-  /// or uses, because each rewrite then changes many operations.
-  bool shouldPostpone(Operation *op) {
-    bool waitsForAll = hasManyNeighbours(op);
-    auto isOtherUser = [&](Operation *user) { return user != op; };
+  /// Whether the definition of an operand is still to be visited in this direction. With `onlyShared`,
+  /// ignores operands with a single use.
+  bool waitsForOperand(Operation *op, bool onlyShared) {
     return std::ranges::any_of(op->getOperands(), [&](Value operand) {
       Operation *producer = operand ? operand.getDefiningOp() : nullptr;
-      return producer && current->contains(producer) &&
-             (waitsForAll || std::ranges::any_of(operand.getUsers(), isOtherUser));
+      return producer && current->contains(producer) && !(onlyShared && operand.hasOneUse());
     });
   }
+  /// Whether to visit an operation only on the way back. An operation with many operands or uses waits for
+  /// the definitions of its operands, because each rewrite of it changes many operations.
+  bool shouldPostpone(Operation *op) { return hasManyNeighbours(op) && waitsForOperand(op, false); }
 
   /// Erases a dead operation, and folds a new one. Adds all others for the way up.
   void settle(Operation *op) {
@@ -253,7 +256,7 @@ private:
       (void)rewriter.notifyMatchFailure(location, [&](Diagnostic &reason) {
         reason << "pattern '" << applied->getDebugName() << "' succeeded, but didn't report any change";
       });
-    // The pattern may match again, so visits the operation next. If the pattern erased it, the number is 0.
+    // The pattern may match again, so the operation gets another visit. If it was erased, the number is 0.
     else if (applied && !startsFromList && rewriteCounts[op] == rewriteCount) {
       maybeDead.remove(op);
       add(op, *current);
@@ -302,18 +305,32 @@ private:
 
   void noteChange(Operation *op) {
     hasChanged = true;
-    if (Operation *parent = op->getParentOp(); parent && !startsFromList)
-      parents.push(parent);
+    addNearby(op->getParentOp(), down);
   }
-  /// Puts an operation on a list, or on the other one if `shouldPostpone`. Does nothing if it already waits
-  /// for a visit.
+  /// Puts an operation on a list, unless it already waits for a visit. If it shares an operand whose
+  /// definition is still to be visited, it waits for the way back: the definition will stay, and each change
+  /// of it could cause another rewrite of `op`.
   void add(Operation *op, detail::Worklist &list) {
     if (!down.contains(op) && !up.contains(op) && !maybeDead.contains(op) && mayVisit(op))
-      (&list == current && shouldPostpone(op) ? other : &list)->push(op);
+      (&list == current && waitsForOperand(op, true) ? other : &list)->push(op);
   }
   void addMaybeDead(Operation *op) {
     if (mayVisit(op))
       maybeDead.push(op);
+  }
+  /// Adds an operation whose rules may look at a changed one. Doesn't add the operation that is being
+  /// rewritten: a pattern could create an operation beside it, and fail, again and again.
+  void addNearby(Operation *op, detail::Worklist &list) {
+    if (!op || op == root || startsFromList)
+      return;
+    if (op->getNumRegions() == 0)
+      add(op, list);
+    else if (!late.contains(op) && mayVisit(op))
+      late.push(op);
+  }
+  void addBeside(Operation *previous, Operation *next) {
+    addNearby(next, down);
+    addNearby(previous, up);
   }
   /// Adds a changed operation. Its neighbours are added when it is visited, because it may change often until
   /// then.
@@ -327,23 +344,10 @@ private:
     for (OpResult result : op->getResults())
       for (Operation *user : result.getUsers())
         add(user, down);
-    if (startsFromList)
-      return;
     for (Value operand : op->getOperands())
-      if (operand && operand.getDefiningOp())
-        add(operand.getDefiningOp(), up);
+      if (operand)
+        addNearby(operand.getDefiningOp(), up);
     addBeside(op->getPrevNode(), op->getNextNode());
-  }
-  /// Adds the operations on both sides of a change, because their rules may look at their neighbours. Doesn't
-  /// add the operation that is being rewritten: a pattern could create an operation beside it, and fail,
-  /// again and again.
-  void addBeside(Operation *previous, Operation *next) {
-    if (startsFromList)
-      return;
-    if (next && next != root)
-      add(next, down);
-    if (previous && previous != root)
-      add(previous, up);
   }
   void addInserted(Operation *op, bool isNew) {
     hasChanged = true;
@@ -373,7 +377,7 @@ private:
     down.remove(op);
     up.remove(op);
     maybeDead.remove(op);
-    parents.remove(op);
+    late.remove(op);
   }
   void forget(Operation *op) {
     op->walk([&](Operation *nested) {
@@ -400,9 +404,9 @@ private:
   detail::Worklist down, up;
   /// The list for the present direction, and the list for the other one.
   detail::Worklist *current = &up, *other = &down;
-  /// The parents of changed operations, whose rules may look at what is inside. They are visited when both
-  /// lists are empty, because a visit may take long.
-  detail::Worklist parents;
+  /// Operations with regions near a change. They are visited when both lists are empty, because a visit may
+  /// take long.
+  detail::Worklist late;
   /// New operations, and those that lost a user. See `settle`.
   detail::Worklist maybeDead;
   /// Whether an operation has changed since its last visit.

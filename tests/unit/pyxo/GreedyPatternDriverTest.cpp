@@ -251,6 +251,14 @@ TEST_F(GreedyPatternDriverTest, FinishesOrdinaryRulesInOneRound) {
          rewriter.moveOpBefore(op, op->getParentOp());
          return success();
        }},
+      {"move the last operation out of a region",
+       "\"x.holder\"() ({" + repeat("\"x.a\"() : () -> () ") + "}) : () -> ()", "x.a",
+       [&](Operation *op, PatternRewriter &rewriter) {
+         if (!isCalled(op->getParentOp(), "x.holder") || op->getNextNode())
+           return failure();
+         rewriter.moveOpAfter(op, op->getParentOp());
+         return success();
+       }},
       {"remove a lock and the unlock behind it",
        repeat("\"x.lock\"() : () -> () ") + repeat("\"x.unlock\"() : () -> () "), "x.lock",
        [&](Operation *op, PatternRewriter &rewriter) {

@@ -1,6 +1,8 @@
-// Compares the greedy pattern driver with a slow but simple driver, on random programs.
+// Compares the greedy pattern driver with a slow but simple driver, on random programs. Also runs the other
+// drivers on them.
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "RewritingTest.h"
 #include "pyxo/ir/Folding.h"
@@ -75,6 +77,53 @@ private:
   PatternRewriter rewriter;
 };
 
+/// Checks that the notifications are complete: each operation beside a changed operation existed before, or
+/// was announced. So do its parent, its users, and the operations that define its operands.
+class KnownOperations : public RewriterBase::Listener {
+public:
+  explicit KnownOperations(Operation *root) { add(root); }
+
+  void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint) override {
+    add(op);
+    check(op);
+  }
+  /// Doesn't check the operations: the users of a copied block may be in blocks that are announced after it.
+  void notifyBlockInserted(Block *block, Region *, Block *) override {
+    for (Operation &op : *block)
+      add(&op);
+  }
+  void notifyBlockErased(Block *block) override {
+    for (Operation &op : *block)
+      remove(&op);
+  }
+  void notifyOperationModified(Operation *op) override { check(op); }
+  void notifyOperationErased(Operation *op) override {
+    check(op);
+    remove(op);
+  }
+
+private:
+  void add(Operation *op) {
+    op->walk([&](Operation *nested) { known.insert(nested); });
+  }
+  void remove(Operation *op) {
+    op->walk([&](Operation *nested) { known.erase(nested); });
+  }
+  void check(Operation *op) {
+    for (Operation *beside : {op, op->getPrevNode(), op->getNextNode(), op->getParentOp()})
+      checkKnown(beside);
+    for (Operation *user : op->getUsers())
+      checkKnown(user);
+    for (Value operand : op->getOperands())
+      checkKnown(operand.getDefiningOp());
+  }
+  void checkKnown(Operation *op) {
+    EXPECT_TRUE(!op || known.contains(op)) << "an operation was not announced";
+  }
+
+  std::unordered_set<Operation *> known;
+};
+
 /// Generates the text of a program with nested regions, branches, constants, and operations that fold or
 /// match a pattern.
 class RandomProgram {
@@ -97,9 +146,9 @@ private:
   }
 
   void addOperations(Values &values, unsigned depth) {
-    static const std::vector<std::string> unary = {"t.copy",    "t.again",   "t.again",   "t.parts",
-                                                   "t.shorten", "x.shorten", "x.through", "x.mark",
-                                                   "x.look_up", "x.old"};
+    static const std::vector<std::string> unary = {
+        "t.copy", "t.again",   "t.again", "t.parts", "t.shorten", "x.shorten", "x.through",
+        "x.mark", "x.look_up", "x.old",   "x.clone", "x.split",   "x.wrap"};
     for (size_t count = 1 + dice.roll(7); count > 0; --count) {
       // Prefers the first values, so that they get many uses.
       const std::string &value = values[dice.roll(1 + dice.roll(values.size()))];
@@ -135,7 +184,13 @@ private:
   }
 
   void addRegion(Values values, unsigned depth) {
-    text += dice.roll(3) ? "\"x.inline\"() ({\n" : "\"x.holder\"() ({\n";
+    static const std::vector<std::string> names = {"x.inline",
+                                                   "x.inline",
+                                                   "x.holder",
+                                                   "x.copy_body",
+                                                   "x.take_body\"() : () -> () \"x.body",
+                                                   "x.drop_body\"() : () -> () \"x.body"};
+    text += "\"" + dice.choose(names) + "\"() ({\n";
     size_t firstLabel = labelCount, blocks = 1 + dice.roll(4);
     labelCount += blocks;
     auto label = [&](size_t block) { return "^" + std::to_string(firstLabel + block); };
@@ -170,7 +225,15 @@ protected:
   void addPatterns() {
     addRenaming("x.old", "x.new");
     addPattern("x.through", [](Operation *op, PatternRewriter &rewriter) {
-      rewriter.replaceOp(op, op->getOperands());
+      TypeRange types = op->getResultTypes();
+      rewriter.replaceOp(op, rewriter.createOrFold<CopyOp>(op->getLoc(), types, op->getOperands()));
+      return success();
+    });
+    addPattern("x.clone", [](Operation *op, PatternRewriter &rewriter) {
+      Operation *made = makeLike(op, "x.new", rewriter);
+      rewriter.moveOpAfter(made, op);
+      rewriter.replaceOp(op, rewriter.clone(*made));
+      rewriter.eraseOp(made);
       return success();
     });
     addPattern("x.mark", [](Operation *op, PatternRewriter &rewriter) {
@@ -190,6 +253,50 @@ protected:
       rewriter.mergeBlocks(next, block);
       return success();
     });
+    addPattern("x.split", [](Operation *op, PatternRewriter &rewriter) {
+      Block *block = op->getBlock();
+      // The pattern for "x.jump" merges the two blocks again. The program itself must always have one block.
+      if (block->getParentOp()->getBlock()) {
+        Block *rest = rewriter.splitBlock(block, op->getNextNode());
+        rewriter.setInsertionPointToEnd(block);
+        rewriter.create(op->getLoc(), "x.jump", {}, {}, {}, {rest});
+      }
+      rewriter.replaceOp(op, op->getOperands());
+      return success();
+    });
+    addPattern("x.wrap", [](Operation *op, PatternRewriter &rewriter) {
+      // Prepares two operations with a body, but creates only the second one.
+      for (bool isUsed : {false, true}) {
+        OperationState state(op->getLoc(), "x.holder");
+        rewriter.createBlock(state.addRegion());
+        Operation *use = rewriter.create(op->getLoc(), "x.use", op->getOperands());
+        rewriter.create(op->getLoc(), "x.end", {});
+        rewriter.modifyOpInPlace(use, [] {});
+        rewriter.setInsertionPoint(op);
+        if (isUsed)
+          rewriter.create(state);
+      }
+      rewriter.replaceOp(op, op->getOperands());
+      return success();
+    });
+    addPattern("x.copy_body", [](Operation *op, PatternRewriter &rewriter) {
+      OperationState state(op->getLoc(), "x.holder");
+      rewriter.cloneRegionBefore(op->getRegion(0), *state.addRegion(), nullptr);
+      rewriter.create(state);
+      if (op->getRegion(0).hasOneBlock())
+        rewriter.eraseBlock(&op->getRegion(0).front());
+      rewriter.eraseOp(op);
+      return success();
+    });
+    for (const char *name : {"x.take_body", "x.drop_body"})
+      addPattern(name, [](Operation *op, PatternRewriter &rewriter) {
+        OperationState state(op->getLoc(), "x.holder");
+        rewriter.inlineRegionBefore(op->getNextNode()->getRegion(0), *state.addRegion(), nullptr);
+        if (op->getName().stripDialect() == "take_body")
+          rewriter.create(state);
+        rewriter.eraseOp(op);
+        return success();
+      });
     addPattern("x.inline", [](Operation *op, PatternRewriter &rewriter) {
       if (op->getRegion(0).size() != 1)
         return failure();
@@ -236,8 +343,10 @@ TEST_F(GreedyReferenceTest, ReachesTheSameProgramInOneRun) {
     std::string expected = printNormalized();
     for (bool isTopDown : {false, true}) {
       parse(text);
+      KnownOperations listener(module.get());
       GreedyRewriteConfig config;
       config.useTopDownTraversal = isTopDown;
+      config.listener = &listener;
       ASSERT_TRUE(succeeded(applyPatternsGreedily(body(), frozen, config)));
       ASSERT_TRUE(succeeded(verify(module.get())));
       bool hasChanged = true;
@@ -245,6 +354,35 @@ TEST_F(GreedyReferenceTest, ReachesTheSameProgramInOneRun) {
       EXPECT_FALSE(hasChanged) << "the second run changes something";
       EXPECT_EQ(printNormalized(), expected);
     }
+  }
+}
+
+TEST_F(GreedyReferenceTest, OtherDriversLeaveValidPrograms) {
+  addPatterns();
+  FrozenRewritePatternSet frozen = takePatterns();
+  for (uint64_t seed = 0; seed < 2000 && !HasFailure(); ++seed) {
+    std::string text = RandomProgram(seed).text;
+    SCOPED_TRACE("program " + std::to_string(seed) + ":\n" + text);
+    parse(text);
+    KnownOperations walkListener(module.get());
+    walkAndApplyPatterns(module.get(), frozen, &walkListener);
+    ASSERT_TRUE(succeeded(verify(module.get())));
+
+    parse(text);
+    tests::Dice dice(seed);
+    std::vector<Operation *> listed;
+    body().walk([&](Operation *op) {
+      if (dice.roll(3) == 0)
+        listed.push_back(op);
+    });
+    KnownOperations listener(module.get());
+    GreedyRewriteConfig config;
+    config.listener = &listener;
+    config.strictness = dice.choose<GreedyRewriteStrictness>({GreedyRewriteStrictness::AnyOp,
+                                                              GreedyRewriteStrictness::ExistingAndNewOps,
+                                                              GreedyRewriteStrictness::ExistingOps});
+    ASSERT_TRUE(succeeded(applyOpPatternsGreedily(listed, frozen, config)));
+    ASSERT_TRUE(succeeded(verify(module.get())));
   }
 }
 
