@@ -163,7 +163,7 @@ dosk::LogicalResult OpBuilder::fold(Operation *op, dosk::SmallVectorImpl<Value> 
   // Erases `op` before the constants are inserted, because the listener may look at the operations beside
   // them.
   if (erasesOp) {
-    // The listener may know the operations in the body, so moves them to a region that a `BlockKeeper` keeps.
+    // The listener may know the operations in the body, so lets a `BlockKeeper` take them over.
     for (Region &region : op->getRegions())
       Region().takeBlocks(region);
     op->erase();

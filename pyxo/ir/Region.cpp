@@ -18,7 +18,7 @@ detail::BlockKeeper::~BlockKeeper() {
 
 Region::~Region() {
   if (!parent && !empty() && keeper)
-    keeper->blocks.takeBlocks(*this);
+    keeper->take(*this);
   clear();
 }
 

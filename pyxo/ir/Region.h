@@ -83,13 +83,14 @@ namespace detail {
 /// Used in place of a region that an operation doesn't have. Inserting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
-/// Keeps the blocks of regions that are destroyed on this thread without belonging to an operation. A rewrite
-/// may move blocks into a new region, but then not create the operation. To undo such a rewrite, or to notify
-/// a listener, the blocks must still exist.
+/// Takes over regions that are destroyed on this thread without belonging to an operation. A rewrite may move
+/// blocks into a new region, but then not create the operation.
 class PYXO_EXPORT BlockKeeper {
 public:
   BlockKeeper();
-  ~BlockKeeper();
+  virtual ~BlockKeeper();
+  /// Keeps the blocks, because they are needed to undo the rewrite.
+  virtual void take(Region &dropped) { blocks.takeBlocks(dropped); }
 
   Region blocks;
 

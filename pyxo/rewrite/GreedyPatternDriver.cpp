@@ -43,18 +43,25 @@ bool hasManyNeighbours(Operation *op) {
   return count > few;
 }
 
+/// A pattern may fill a new region, but then not create the operation. This class notifies the listener,
+/// which knows the operations in the region, before they are destroyed.
+struct DroppedBlocks : detail::BlockKeeper {
+  explicit DroppedBlocks(RewriterBase::Listener &listener) : listener(listener) {}
+  void take(Region &dropped) override {
+    for (Block &block : dropped)
+      listener.notifyBlockErased(&block);
+  }
+  RewriterBase::Listener &listener;
+};
+
 /// Tries the patterns for an operation until one of them succeeds. Returns this pattern, or null.
 const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, Operation *op,
                                     PatternRewriter &rewriter, RewriterBase::Listener &listener) {
   for (const RewritePattern *pattern : patterns) {
     rewriter.setInsertionPoint(op);
     listener.notifyPatternBegin(*pattern, op);
-    // A pattern may fill a new region, but then not create the operation. The listener knows the operations
-    // in this region, so the blocks are kept until it is notified.
-    detail::BlockKeeper dropped;
+    DroppedBlocks dropped(listener);
     LogicalResult status = pattern->matchAndRewrite(op, rewriter);
-    for (Block &block : dropped.blocks)
-      listener.notifyBlockErased(&block);
     listener.notifyPatternEnd(*pattern, status);
     if (succeeded(status))
       return pattern;
