@@ -501,10 +501,15 @@ private:
     case FormReference::Kind::Operand:
       return !groupOf(op, subject).isNested();
     case FormReference::Kind::Attribute: {
-      // "{" also begins the attribute dictionary, and a location can be that of the operation.
+      // "{" also begins the attribute dictionary, a location can be that of the operation, and a string
+      // before "(" can be the name of the next operation.
       static const std::set<std::string> unclear = {"pyxo::Attribute", "pyxo::DictionaryAttr",
                                                     "pyxo::LocationAttr"};
-      return !unclear.count(op.attributes[subject.number].constraint.storageClass);
+      const AttributeConstraint &constraint = op.attributes[subject.number].constraint;
+      bool isString =
+          constraint.storageClass == "pyxo::StringAttr" && constraint.text != AttributeText::SymbolName;
+      return !unclear.count(constraint.storageClass) &&
+             !(isString && findBefore(facts, form, "(").count(&element));
     }
     default:
       return true;

@@ -30,7 +30,7 @@ public:
         facts(facts),
         op(facts.op),
         form(form),
-        beforeColon(findBeforeColon(facts, form)) {}
+        beforeColon(findBefore(facts, form, ":")) {}
 
   void emit() {
     out.block(format("void $0::print(OpAsmPrinter &printer) {", {op.className}), "}", [&] {

@@ -82,32 +82,32 @@ bool isAlwaysThere(const OperationFacts &facts, const FormReference &subject) {
   }
 }
 
-/// Adds to `found` the elements that may be printed directly before a ":". `isColonNext` says whether a ":"
+/// Adds to `found` the elements that may be printed directly before `punctuation`. `isNext` says whether this
 /// may come next at the end of the list. Returns whether it may come next at the beginning.
-static bool findBeforeColon(const OperationFacts &facts, const std::vector<FormElement> &elements,
-                            bool isColonNext, std::set<const FormElement *> &found) {
+static bool findBefore(const OperationFacts &facts, const std::vector<FormElement> &elements,
+                       const std::string &punctuation, bool isNext, std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {
     if (element->isLayout())
       continue;
-    if (isColonNext)
+    if (isNext)
       found.insert(&*element);
     if (element->kind == Kind::OptionalPart) {
-      bool isOther = findBeforeColon(facts, element->otherwise, isColonNext, found);
-      isColonNext = findBeforeColon(facts, element->elements, isColonNext, found) || isOther;
+      bool isOther = findBefore(facts, element->otherwise, punctuation, isNext, found);
+      isNext = findBefore(facts, element->elements, punctuation, isNext, found) || isOther;
     } else if (element->kind == Kind::ClauseSet) {
       for (const FormElement &clause : element->elements)
-        findBeforeColon(facts, clause.elements, isColonNext, found);
+        findBefore(facts, clause.elements, punctuation, isNext, found);
     } else if (isAlwaysThere(facts, *element)) {
-      isColonNext = element->text == ":";
+      isNext = element->text == punctuation;
     }
   }
-  return isColonNext;
+  return isNext;
 }
 
-std::set<const FormElement *> findBeforeColon(const OperationFacts &facts,
-                                              const std::vector<FormElement> &form) {
+std::set<const FormElement *> findBefore(const OperationFacts &facts, const std::vector<FormElement> &form,
+                                         const std::string &punctuation) {
   std::set<const FormElement *> found;
-  findBeforeColon(facts, form, false, found);
+  findBefore(facts, form, punctuation, false, found);
   return found;
 }
 

@@ -42,8 +42,8 @@ Condition isFirstBranchWritten(const OperationFacts &facts, const FormElement &p
 /// isn't a keyword. Returns null if there is none; the clause is then never printed.
 const FormElement *findClauseAnchor(const FormElement &clause);
 
-/// Returns the elements that may be followed by a ":", directly or after elements that print nothing.
-std::set<const FormElement *> findBeforeColon(const OperationFacts &facts,
-                                              const std::vector<FormElement> &form);
+/// Returns the elements that may be followed by `punctuation`, directly or after elements that print nothing.
+std::set<const FormElement *> findBefore(const OperationFacts &facts, const std::vector<FormElement> &form,
+                                         const std::string &punctuation);
 
 }  // namespace generator

@@ -27,7 +27,7 @@ public:
     if (!op.hasForm || op.hasLossyText)
       return {};
     written = countWritten(op, form);
-    beforeColon = findBeforeColon(facts, form);
+    beforeColon = findBefore(facts, form, ":");
     hasPropertyDictionary = hasElement(form, Kind::PropertyDictionary);
     visitAll(form, {});
     requireSharedType(WrittenTypes(facts, form));

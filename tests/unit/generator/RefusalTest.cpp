@@ -279,6 +279,8 @@ static const Refusal refusals[] = {
       "keyword before it"}},
     {[] { x().attribute("a", optional(dialectAttr("pyxo::DictionaryAttr"))).form("a attr-dict"); },
      {"X: the text doesn't show the parser whether \"a\" is present; write (`a` a^)?"}},
+    {[] { x().attribute("a", optional(StringAttr)).form("a attr-dict `(` `)`"); },
+     {"X: the text doesn't show the parser whether \"a\" is present; write (`a` a^)?"}},
     {[] {
        x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`a` a | `a` b) attr-dict");
      },
