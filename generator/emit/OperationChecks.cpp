@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "generator/emit/CppTypes.h"
 #include "generator/emit/FormQueries.h"
@@ -117,8 +118,8 @@ private:
   }
 
   /// Reports the trait `sizes` if it is missing or has no effect. Without this trait, all groups of variable
-  /// length must have the same length. Optional and nested groups can't promise that. A form
-  /// needs the trait, too, unless its text may lose something.
+  /// length must have the same length. Optional and nested groups can't promise that, and neither can groups
+  /// that the form names, unless its text may lose something.
   void checkGroups(const std::vector<OperationDefinition::ValueGroup> &groups, const Trait &sizes,
                    const std::string &sizesName) {
     bool areOperands = &groups == &op.operandGroups;
@@ -126,17 +127,31 @@ private:
     if (op.hasTrait(sizes) && others == 0)
       report(op.location,
              sizesName + " needs an optional or variadic group, and there is none; remove the trait");
+    bool lacksSizes = others > 1 && !op.hasTrait(sizes);
     for (const auto &group : groups) {
       bool needsSizes = group.values.kind == GroupKind::Optional || group.isNested() ||
-                        (group.isVariadic() && op.hasForm && !op.hasLossyText);
-      if (others > 1 && needsSizes && !op.hasTrait(sizes))
+                        (group.isVariadic() && isNamedInForm(group) && !op.hasLossyText);
+      // The trait concerns all groups, so this is reported only once.
+      if (needsSizes && std::exchange(lacksSizes, false))
         report(group.location, std::string("the number of ") + (areOperands ? "operands" : "results") +
                                    " doesn't show how many of them belong to " + quoted(group.name) +
                                    "; add .traits(" + sizesName +
-                                   "), and a predicate() if the text can only have groups of equal length");
+                                   "), and a predicate() if the text can only have groups of equal length; "
+                                   "existing generic texts then need " +
+                                   (areOperands ? "operandSegmentSizes" : "resultSegmentSizes"));
       if (group.isNested())
         checkNestedGroup(group, areOperands);
     }
+  }
+
+  /// Whether the form contains the name of the group, and not only `operands` or `results`.
+  bool isNamedInForm(const OperationDefinition::ValueGroup &group) {
+    bool isNamed = false;
+    forEachElement(form, [&](const FormElement &element) {
+      FormReference subject = findReference(facts, element);
+      isNamed |= subject.isValue() && &groupOf(op, subject) == &group;
+    });
+    return isNamed;
   }
 
   void checkNestedGroup(const OperationDefinition::ValueGroup &group, bool isOperand) {
@@ -557,7 +572,9 @@ private:
       return;
     bool isResult = subject.kind == FormReference::Kind::Result;
     const std::string &name = groupOf(op, subject).name;
-    std::string remedy = "add type(" + (name.empty() ? (isResult ? "results" : "operands") : name) +
+    // If the form contains `operands`, the types are best written as one list, too.
+    bool isInList = name.empty() || (!isResult && !isNamedInForm(groupOf(op, subject)));
+    std::string remedy = "add type(" + (isInList ? (isResult ? "results" : "operands") : name) +
                          ") to the form, or compute it by typeFrom() or sameTypes() from a type in the form";
     for (const auto &relation : op.typeRelations)
       if (!relation.transform.empty() && relation.names[0] == name)

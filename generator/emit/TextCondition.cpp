@@ -30,6 +30,7 @@ public:
     beforeColon = findBefore(facts, form, ":");
     hasPropertyDictionary = hasElement(form, Kind::PropertyDictionary);
     visitAll(form, {});
+    requireEqualGroups();
     requireSharedType(WrittenTypes(facts, form));
     // Adds the properties that have no place in the form.
     for (size_t i = 0; i < op.propertyMembers.size(); ++i)
@@ -226,6 +227,17 @@ private:
       return;
     requireIfPrinted(
         path, {format("haveBlocks(op->getRegions().slice($0$1))", {subject.index(), isSingle ? ", 1" : ""})});
+  }
+
+  /// If several groups of operands must have the same length, requires that the operands can be divided
+  /// equally.
+  ///
+  ///   operands      op->getNumOperands() % 2 == 0      (if there are two variadic groups)
+  void requireEqualGroups() {
+    size_t single = countSingle(op.operandGroups), others = op.operandGroups.size() - single;
+    if (others > 1 && !facts.hasOperandSizes)
+      add(format("op->getNumOperands() % $0 == $1",
+                 {std::to_string(others), std::to_string(single % others)}));
   }
 
   /// With SameOperandsAndResultType, types that the text leaves out can follow from those of a group. Then

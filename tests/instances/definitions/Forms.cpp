@@ -48,6 +48,13 @@ static const Definitions forms = [] {
       .result("b", optional(AnyType))
       .typeFrom("b", "a", "the type of b is that of a")
       .form("(`x` a^ `:` type(a))? attr-dict");
+  op("GroupsOfOneLength", "groups_of_one_length")
+      .operand("a", variadic(I32))
+      .operand("b", F32)
+      .operand("c", variadic(I64))
+      .result("d", variadic(AnyType))
+      .result("e", variadic(I32))
+      .form("operands attr-dict `:` type(results)");
   op("TypesAfterSuccessors", "types_after_successors")
       .operand("a", variadic(AnyType))
       .successors("next")

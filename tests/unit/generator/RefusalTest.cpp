@@ -77,12 +77,11 @@ static const Refusal refusals[] = {
 
     // Groups of operands, results, regions and successors.
     {[] { x().operand("a", optional(I32)).operand("b", variadic(I32)); },
-     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length)"}},
+     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length; existing generic texts then need operandSegmentSizes)"}},
     {[] { x().result("a", variadic(I32)).result("b", optional(I32)); },
-     {R"(X: the number of results doesn't show how many of them belong to "b"; add .traits(AttrSizedResultSegments), and a predicate() if the text can only have groups of equal length)"}},
+     {R"(X: the number of results doesn't show how many of them belong to "b"; add .traits(AttrSizedResultSegments), and a predicate() if the text can only have groups of equal length; existing generic texts then need resultSegmentSizes)"}},
     {[] { x().operand("a", variadic(I32)).operand("b", variadic(I32)).form("a `,` b attr-dict"); },
-     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length)",
-      R"(X: the number of operands doesn't show how many of them belong to "b"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length)"}},
+     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length; existing generic texts then need operandSegmentSizes)"}},
     {[] { x().operand("a", I32).traits(AttrSizedOperandSegments); },
      {"X: AttrSizedOperandSegments needs an optional or variadic group, and there is none; remove the "
       "trait"}},
@@ -239,6 +238,8 @@ static const Refusal refusals[] = {
      {"X: only prop-dict uses the text of ownPropertyText(); add prop-dict to the form"}},
     {[] { x().operand("a", AnyType).form("a attr-dict"); },
      {R"(X: the parser can't find out the type of the operand "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
+    {[] { x().operand("a", variadic(AnyType)).operand("b", variadic(I32)).form("operands attr-dict"); },
+     {R"(X: the parser can't find out the type of the operand "a"; add type(operands) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
     {[] {
        x().operand("a", AnyType)
            .result("b", AnyType)

@@ -51,6 +51,8 @@ TEST(TextCondition, FollowsFromTheForm) {
       // text then omits it.
       {[=] { x().region("then").region("else").traits(SingleBlock).form("then (`else` else^)? attr-dict"); },
        "haveBlocks(op->getRegions().slice(0, 1))"},
+      {[=] { x().operand("a", variadic(I32)).operand("b", variadic(I32)).form("operands attr-dict"); },
+       "op->getNumOperands() % 2 == 0"},
       {[=] {
          x().operand("a", variadic(AnyType))
              .result("b", AnyType)
