@@ -37,6 +37,8 @@ static const KnownLoss knownLosses[] = {
       "test.format_infer_type_all_types_two_operands", "test.format_types_match_optional"}},
     // The text of these operations has at most two regions or successors.
     {Loss::Parts, {"test.format_custom_directive_regions", "test.format_custom_directive_successors"}},
+    // This recursive type gets its body after it was created. Without a body, its text can't be read.
+    {Loss::Parts, {"test.test_rec_alias"}},
     // "test.custom_type" prints `b` only if `a` isn't negative, "test.custom_anchor" only whether `b` is 0.
     {Loss::Parts, {"test.custom_type", "test.custom_anchor"}},
 };

@@ -122,8 +122,9 @@ private:
   }
 
   void visit(const Scope &scope, const std::string &nameSpace) {
-    static const std::regex nameSpaces("^ *namespace ([\\w:]+)"), classes("class (?:\\w+_EXPORT )?(\\w+) *:"),
-        tables("struct (\\w+)InterfaceTraits *$"), ofEnumerations("EnumerationOf<([\\w:]+)> *$");
+    static const std::regex nameSpaces("\\bnamespace ([\\w:]+) *$"),
+        classes("class (?:\\w+_EXPORT )?(\\w+) *:"), tables("struct (\\w+)InterfaceTraits *$"),
+        ofEnumerations("EnumerationOf<([\\w:]+)> *$");
     std::smatch match;
     for (const Scope &inner : scope.scopes) {
       if (std::regex_search(inner.head, match, nameSpaces))
