@@ -89,7 +89,7 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
     }
     if (isSection(text))
       isExpectation = true;
-    else if (text.starts_with("-- ") || isHeadlineOrComment(text, isExpectation))
+    else if (text.starts_with("--") || isHeadlineOrComment(text, isExpectation))
       return fail("expected the headline of a case, or a section that is known and in its place");
     (isExpectation ? current.expected : current.input) += line + "\n";
   }

@@ -17,6 +17,7 @@ TEST(CaseFile, RefusesMisspelledLines) {
       {"=first\n\"a.b\"() : () -> ()\n", ":1: "},
       {"== first\n-- option --generic\n\"a.b\"() : () -> ()\n", ":2: "},
       {"== first\n-- options --emit=generic\n-- options --locations\n\"a.b\"() : () -> ()\n", ":3: "},
+      {"== first\n\"a.b\"() : () -> ()\n--prints\n\"a.b\"() : () -> ()\n", ":3: "},
       {"== first\n%0\n-- error 1:1\nexpected\n\n==second\n\"a.b\"() : () -> ()\n", ":6: "},
       {"== first\n%0\n-- error 1:1\nexpected\n-- options --locations\n", ":5: "},
       {"== first\n%0\n-- error 1:1\nexpected\n\n= second\n\"a.b\"() : () -> ()\n", ":6: "},
