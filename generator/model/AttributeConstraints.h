@@ -41,7 +41,7 @@ inline const AttributeConstraint BoolAttr = {.summary = "bool attribute",
                                              .write = "builder.getBoolAttr(value)"};
 
 /// An integer attribute. `plainType` is the C++ type of its number. If `type` allows only one type, a plain
-/// number is enough to create the attribute, and the text leaves out the type.
+/// number is enough to create the attribute, and the text leaves out the type, unless a ":" follows.
 inline AttributeConstraint integerAttr(const TypeConstraint &type, const std::string &plainType) {
   std::string getter = plainType == "int32_t" ? "getInt" : "getUInt";
   return {.summary = type.summary + " attribute",
