@@ -1,8 +1,7 @@
 #include "pyxo/rewrite/DialectConversion.h"
 
-#include <ctime>
-
 #include "RewritingTest.h"
+#include "TimeLimit.h"
 #include "dosk/Stream.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/dialects/func/FuncDialect.h"
@@ -472,10 +471,9 @@ TEST_F(DialectConversionTest, PeelsLoops) {
   target.setOpAction("x.loop", Action::Illegal);
   CastingConverter converter;
   patterns.add<Peeling>(converter, &context);
-  std::clock_t start = std::clock();
+  TimeLimit limit;
   EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns())));
   EXPECT_EQ(body().front().size(), count + 2u);
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 /// No pattern converts "x.illegal". But the pattern for the next new operation erases it, so the conversion
@@ -1546,7 +1544,7 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
     blocks += "^" + std::to_string(i) + "(%" + std::to_string(i) + ": i32): \"x.mark\"() : () -> ()\n";
   }
   CastingConverter converter;
-  std::clock_t start = std::clock();
+  TimeLimit limit;
   parse("\"x.root\"() ({ ^0(%a: i32):\n" + bodies + "}) : () -> ()");
   addPattern("x.body", [](Operation *op, PatternRewriter &rewriter) {
     rewriter.eraseOp(op);
@@ -1597,13 +1595,12 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
     return success();
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 /// A value or a block may have many users. The conversion doesn't look at all of them for each user.
 TEST_F(DialectConversionTest, ConvertsManyUsersInLinearTime) {
   constexpr unsigned count = 90'000;
-  std::clock_t start = std::clock();
+  TimeLimit limit;
   // All operations use a value that is replaced by two values.
   struct Doubling : SplittingConverter {
     Doubling() {
@@ -1642,7 +1639,6 @@ TEST_F(DialectConversionTest, ConvertsManyUsersInLinearTime) {
   cf::populateCFStructuralTypeConversionsAndLegality(converter, patterns, target);
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(find("end")->getBlock()->getArgument(0).getType(), Float32Type::get(&context));
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 /// The conversion tries each new operation, even after many similar operations failed.

@@ -1,6 +1,5 @@
-#include <ctime>
-
 #include "RewritingTest.h"
+#include "TimeLimit.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/interfaces/DialectFoldInterface.h"
 #include "pyxo/rewrite/StructuralConversions.h"
@@ -422,9 +421,8 @@ TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
     rewriter.splitBlock(op->getBlock(), op->getNextNode());
     return success();
   });
-  std::clock_t start = std::clock();
+  TimeLimit limit;
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_EQ(body().size(), length);
   module.reset();  // The fixture would verify the module, but its blocks have no terminators.
 }
@@ -446,12 +444,11 @@ TEST_F(GreedyPatternDriverTest, MergesLongChainsOfBlocks) {
       rewriter.mergeBlocks(next, block);
       return success();
     });
-    std::clock_t start = std::clock();
+    TimeLimit limit;
     if (isGreedy)
       EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
     else
       walkAndApplyPatterns(module.get(), takePatterns());
-    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
     EXPECT_EQ(find("end")->getBlock()->size(), length);
   }
 }

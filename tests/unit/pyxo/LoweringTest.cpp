@@ -1,9 +1,8 @@
 // Lowers programs from one level to the next: replaces operations with regions by blocks and branches, and
 // converts i32 values to i64 at the same time.
 
-#include <ctime>
-
 #include "RewritingTest.h"
+#include "TimeLimit.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/rewrite/StructuralConversions.h"
@@ -225,10 +224,9 @@ TEST_F(LoweringTest, LowersManyLoopsInLinearTime) {
             "\"high.again\"(%c, %i) : (i1, i32) -> ()\n}) : (i32) -> i32\n";
   parse(text + "\"high.return\"(%n) : (i32) -> ()\n}");
 
-  std::clock_t start = std::clock();
+  TimeLimit limit;
   lower();
   EXPECT_EQ(find("func")->getRegion(0).size(), 2 * count + 1);
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 }  // namespace

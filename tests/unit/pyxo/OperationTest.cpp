@@ -1,9 +1,9 @@
 #include "pyxo/ir/Operation.h"
 
-#include <ctime>
 #include <random>
 
 #include "SmallDialect.h"
+#include "TimeLimit.h"
 #include "dosk/Stream.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/rewrite/PatternRewriter.h"
@@ -335,7 +335,8 @@ TEST_F(OperationTest, LongBlocksTakeLinearTime) {
   Block *block = &module->getRegion(0).front();
   OpBuilder builder(&context);
   Location location = builder.getUnknownLoc();
-  std::clock_t start = std::clock();
+  // If any step visited the whole block each time, this would take minutes.
+  TimeLimit limit;
 
   // Inserts each operation directly behind the first one, and then asks for their order.
   builder.setInsertionPointToEnd(block);
@@ -359,10 +360,6 @@ TEST_F(OperationTest, LongBlocksTakeLinearTime) {
   EXPECT_EQ(block->size(), size_t(count));
   EXPECT_EQ(&block->front(), first);
   EXPECT_EQ(block->back().getBlock(), block);
-
-  // With the sanitizers, this takes about a second. If any step visited the whole block each time, it would
-  // take minutes.
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 TEST_F(OperationTest, ARegionCanTakeTheBodyOfANestedRegion) {

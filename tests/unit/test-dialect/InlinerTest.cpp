@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <random>
 
 #include "pyxo/dialects/func/FuncOps.h"
@@ -12,6 +11,7 @@
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
 #include "test-dialect/TestDialect.h"
+#include "tests/unit/pyxo/TimeLimit.h"
 
 using namespace pyxo;
 
@@ -109,9 +109,8 @@ TEST_F(InlinerTest, TakesLinearTime) {
   }
   module = parseSourceText(&context, "input", text + "\"test.return\"() : () -> () }");
   ASSERT_TRUE(module);
-  std::clock_t start = std::clock();
+  TimeLimit limit;
   inlineCalls(module.get());
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   module->walk([](Operation *op) { EXPECT_FALSE(isa<func::CallOp>(op)); });
 }
 
