@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "pyxo/ir/BuiltinOps.h"
-
 namespace pyxo::detail {
 
 using dosk::failure;
@@ -99,8 +97,7 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
     }
     visited.insert(cast);
     Values inputs = pendingCasts.getInputs(cast);
-    Values replacement =
-        UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
+    Values replacement = pendingCasts.findOriginals(inputs, cast->getResultTypes());
     Values &values = replacement.empty() ? inputs : replacement;
     bool isBehindInputs = std::ranges::all_of(values, [&](Value value) { return isDefined(value, cast); });
     if (!replaceCasts(values))

@@ -9,7 +9,7 @@
 namespace pyxo::detail {
 
 /// After all patterns have run, replaces the pending casts that still have users by real casts. Equal casts
-/// become one, and casts back to the original types are replaced by the original values.
+/// become one, and no cast is made if `PendingCasts::findOriginals` finds values that can be used instead.
 class ConversionCasts {
 public:
   ConversionCasts(ChangeLog &log, PendingCasts &pendingCasts, Materializer &materializer,

@@ -248,6 +248,28 @@ PendingCasts::Values PendingCasts::getInputs(Operation *cast) const {
   return inputs;
 }
 
+PendingCasts::Values PendingCasts::findOriginals(Values inputs, TypeRange types) const {
+  Values originals = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), types);
+  if (!originals.empty())
+    return originals;
+  // Follows a chain of pending casts back to the value at its start. For example, three patterns have
+  // converted a value from i8 to i16, i32 and i64. Then the same patterns convert its user: the first gets a
+  // cast from i64 to i16, the second a cast of this cast to i32, and the third can get the value itself.
+  // The limit ends the loop if pending casts form a cycle, as they may in a graph region.
+  for (size_t i = 0; i < maxValues && inputs.size() == 1; ++i) {
+    Operation *cast = inputs[0].getDefiningOp();
+    const CastInfo *info = getInfo(cast);
+    if (!info || cast->getNumResults() != 1)
+      break;
+    inputs = getInputs(cast);
+    // If the value still has its original type, only its user was converted. Then the casts must stay,
+    // because each may change the value.
+    if (ValueRange(inputs).getTypes() == types && types != TypeRange(info->originalType))
+      return inputs;
+  }
+  return {};
+}
+
 /// Follows the chain of casts that begins at the value, as long as each has a single user. Returns whether
 /// the chain ends at a cast with several users. False if the value itself has several uses.
 static bool hasSharedCast(Value value) {
@@ -306,17 +328,10 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   // If the converter asks for the old type, the pattern receives the old value or its stand-in.
   if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
     parts = {value};
-  // An earlier conversion may have left a cast from exactly these types.
-  Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(parts), TypeRange(types));
-  if (source.empty() && !types.empty()) {
-    // `value` may be a cast that an earlier pattern needed. Then lets the same converter convert the input of
-    // that cast, since it might not know how to make a cast of a cast. Another converter may give the cast a
-    // meaning of its own.
-    if (own && !own->isStandIn() && own->converter == &converter &&
-        value.getDefiningOp()->getNumResults() == 1)
-      parts = getInputs(value.getDefiningOp());
+  // An earlier conversion or an earlier pattern may have left a cast from exactly these types.
+  Values source = findOriginals(parts, TypeRange(types));
+  if (source.empty() && !types.empty())
     source = Values(provideCast(value, ValueRange(parts), TypeRange(types), converter, point)->getResults());
-  }
   parts = source;
   return success();
 }

@@ -110,6 +110,9 @@ public:
   bool isPendingCast(const Operation *op) const { return getInfo(op) != nullptr; }
   /// The operands of a pending cast, with the latest values instead of stand-ins.
   Values getInputs(Operation *cast) const;
+  /// The values that can be used in place of a new cast of `inputs` to `types`; empty if a cast is needed.
+  /// Unlike `UnrealizedConversionCastOp::findOriginals`, also follows chains of pending casts.
+  Values findOriginals(Values inputs, TypeRange types) const;
   /// The pending casts that were made while the log grew from `start` to `end` entries.
   dosk::SmallVector<Operation *, 4> getMade(size_t start, size_t end) const;
 

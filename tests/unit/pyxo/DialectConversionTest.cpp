@@ -1728,6 +1728,26 @@ TEST_F(DialectConversionTest, KeepsTheCastsOfEachConverter) {
   EXPECT_EQ(outline(), "value extend extend three");
 }
 
+/// A user is converted from i8 to i16, to i32, and back to i8, but its operand is not converted. The casts of
+/// all three steps must stay, because each may change the value.
+TEST_F(DialectConversionTest, KeepsTheCastOfEachStep) {
+  struct Turning : CastingConverter {
+    Turning() {
+      addConversion([](IntegerType type) {
+        return IntegerType::get(type.getContext(), type.getWidth() == 32 ? 8 : 2 * type.getWidth());
+      });
+    }
+  } converter;
+  parse(R"(%a = "x.value"() : () -> i8 "x.one"(%a) : (i8) -> ())");
+  for (const char *name : {"x.one", "x.two", "x.three"})
+    target.setOpAction(name, Action::Illegal);
+  addConversion(converter, "x.one", "x.two");
+  addConversion(converter, "x.two", "x.three");
+  addConversion(converter, "x.three", "x.four");
+  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns(), config)));
+  EXPECT_EQ(outline(), "value cast cast cast four");
+}
+
 /// If a pattern matched but was undone, the error states the reason. It doesn't claim that a pattern is
 /// missing.
 TEST_F(DialectConversionTest, ReportsWhyAMatchWasUndone) {
