@@ -1,6 +1,7 @@
 #include "pyxo/ir/OperationState.h"
 
 #include <cstdlib>
+#include <cstring>
 
 #include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
@@ -11,6 +12,23 @@ OperationState::OperationState(Location location, OperationName name) : location
 
 OperationState::OperationState(Location location, dosk::StringRef name)
     : OperationState(location, OperationName(name, location.getContext())) {}
+
+OperationState::OperationState(OperationState &&other) noexcept
+    : location(other.location),
+      name(other.name),
+      operands(std::move(other.operands)),
+      types(std::move(other.types)),
+      attributes(std::move(other.attributes)),
+      successors(std::move(other.successors)),
+      regions(std::move(other.regions)),
+      properties(std::exchange(other.properties, PropertyRef())),
+      destroyProperties(std::exchange(other.destroyProperties, nullptr)),
+      propertiesModel(other.propertiesModel) {
+  if (properties.getStorage() != other.room)
+    return;
+  std::memcpy(room, other.room, sizeof room);
+  properties = PropertyRef(properties.getTypeID(), room);
+}
 
 OperationState::~OperationState() { releaseProperties(); }
 

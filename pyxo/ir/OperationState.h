@@ -24,6 +24,7 @@ struct PYXO_EXPORT OperationState {
   OperationState(Location location, OperationName name);
   OperationState(Location location, dosk::StringRef name);
   OperationState(const OperationState &) = delete;
+  OperationState(OperationState &&other) noexcept;
   ~OperationState();
 
   void addOperands(ValueRange values);
@@ -73,7 +74,8 @@ private:
   /// Enough for the properties of most operation classes, so that building them needs no allocation.
   static constexpr size_t roomForProperties = 64;
 
-  /// Whether the properties are stored in the state itself. Others are on the heap.
+  /// Whether the properties are stored in the state itself, which moves them byte by byte. Others are on the
+  /// heap.
   template <class P>
   static constexpr bool fitsRoom = std::is_trivially_copyable_v<P> && sizeof(P) <= roomForProperties &&
                                    alignof(P) <= alignof(void *);

@@ -329,6 +329,23 @@ TEST_F(OperationTest, OperationsMoveBetweenBlocksInAnyNumber) {
   }
 }
 
+/// A vector moves its states when it grows. Small properties are stored in the state, others on the heap.
+TEST_F(OperationTest, StatesKeepTheirPropertiesWhenTheyMove) {
+  std::vector<OperationState> states;
+  for (int i = 0; i < 10; ++i) {
+    OperationState state(location, "x.op");
+    if (i % 2)
+      state.getOrAddProperties<int>() = i;
+    else
+      state.getOrAddProperties<std::string>() = std::to_string(i);
+    states.push_back(std::move(state));
+  }
+  for (int i = 0; i < 10; i += 2) {
+    EXPECT_EQ(states[i].getOrAddProperties<std::string>(), std::to_string(i));
+    EXPECT_EQ(states[i + 1].getOrAddProperties<int>(), i + 1);
+  }
+}
+
 TEST_F(OperationTest, LongBlocksTakeLinearTime) {
   constexpr int count = 200000;
   OwnedOperation module = parse("");
