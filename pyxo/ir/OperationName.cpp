@@ -182,6 +182,8 @@ void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
       dosk::report_fatal_error("two operation classes have the name '" + name.str() + "'");
     return;
   }
+  if (entry.model)
+    replacedModels.push_back(std::move(entry.model));
   entry.model = std::move(model);
   registrationOrder.push_back(OperationName(&entry));
   registered.emplace(entry.model->getTypeID(), OperationName(&entry));

@@ -28,6 +28,9 @@ private:
   std::unordered_map<dosk::StringRef, OperationName::Entry> entries;
   std::unordered_map<TypeID, OperationName> registered;
   std::vector<OperationName> registrationOrder;
+  /// The models that names had before their registration. The printer may still use them, because a verifier
+  /// that it calls can load the dialect.
+  std::vector<std::unique_ptr<OperationName::Impl>> replacedModels;
 };
 
 }  // namespace pyxo::detail

@@ -198,6 +198,7 @@ TEST(ContextTest, OperationsMayBeOlderThanTheirClass) {
   Block &block = module->getRegion(0).front();
   Operation *op = &block.front();
   OperationName name = op->getName();
+  OperationName::Impl *olderModel = name.getImpl();
   RewritePatternSet patterns(&context);
   patterns.add("arith.constant", [](Operation *, PatternRewriter &) { return dosk::failure(); });
   FrozenRewritePatternSet olderPatterns(std::move(patterns));
@@ -207,6 +208,8 @@ TEST(ContextTest, OperationsMayBeOlderThanTheirClass) {
   EXPECT_TRUE(succeeded(passes.run(module.get()))) << errors.front();
   EXPECT_EQ(count, 2);
   EXPECT_EQ(OperationName("arith.constant", &context), name);
+  // The printer may still use the older model, if a verifier that it calls loads the dialect.
+  EXPECT_FALSE(olderModel->isRegistered());
   EXPECT_EQ(olderPatterns.getPatternsFor(name).size(), 1u);
 
   // The properties of the operation are created when a thread first needs them.
