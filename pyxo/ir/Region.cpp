@@ -44,7 +44,9 @@ PYXOContext *Region::getContext() const {
 }
 
 unsigned Region::getRegionNumber() const {
-  return parent ? static_cast<unsigned>(this - parent->getRegions().data()) : 0;
+  auto regions = parent ? parent->getRegions() : dosk::MutableArrayRef<Region>();
+  bool isContained = this >= regions.begin() && this < regions.end();
+  return isContained ? static_cast<unsigned>(this - regions.begin()) : 0;
 }
 
 size_t Region::size() const {

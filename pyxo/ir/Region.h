@@ -23,7 +23,8 @@ public:
   Operation *getParentOp() const { return parent; }
   Region *getParentRegion() const;
   PYXOContext *getContext() const;
-  /// The index of the region in its operation.
+  /// The index of the region in its operation. 0 for a region that the operation doesn't contain, such as the
+  /// copy of a function's body while the function is being inlined.
   unsigned getRegionNumber() const;
 
   iterator begin() const { return blocks.begin(); }

@@ -139,6 +139,7 @@ struct InvokeOp : OwnCall<InvokeOp, OpTrait::IsTerminator> {
 struct OwnInliner : UnrestrictedInlinerInterface {
   using UnrestrictedInlinerInterface::UnrestrictedInlinerInterface;
   void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const final {
+    EXPECT_EQ(inlinedBlocks.front()->getParent()->getRegionNumber(), 0u);
     auto callee = call->getAttrOfType<SymbolRefAttr>("callee");
     for (Block *block : inlinedBlocks)
       for (Operation &op : *block)
