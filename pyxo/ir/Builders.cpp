@@ -1,5 +1,7 @@
 #include "pyxo/ir/Builders.h"
 
+#include <algorithm>
+
 #include "dosk/Process.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Folding.h"
@@ -160,14 +162,9 @@ dosk::LogicalResult OpBuilder::fold(Operation *op, dosk::SmallVectorImpl<Value> 
     made.push_back(constant);
     results.push_back(constant->getResult(0));
   }
-  // Erases `op` before the constants are inserted, because the listener may look at the operations beside
-  // them.
-  if (erasesOp) {
-    // The listener may know the operations in the body, so lets a `BlockKeeper` take them over.
-    for (Region &region : op->getRegions())
-      Region().takeBlocks(region);
+  // Before the constants are inserted, because the listener may look at the operations beside them.
+  if (erasesOp)
     op->erase();
-  }
   for (Operation *constant : made)
     insert(constant);
   return dosk::success();
@@ -179,7 +176,8 @@ void OpBuilder::createOrFold(dosk::SmallVectorImpl<Value> &results, OperationSta
   // is only notified if the operation stays.
   if (Block *block = getInsertionBlock())
     block->insert(getInsertionOperation(), op);
-  if (succeeded(fold(op, results, true)))
+  bool hasBody = std::ranges::any_of(op->getRegions(), [](Region &region) { return !region.empty(); });
+  if (!(listener && hasBody) && succeeded(fold(op, results, true)))
     return;
   if (listener && op->getBlock())
     listener->notifyOperationInserted(op, InsertPoint());

@@ -168,7 +168,8 @@ public:
     return dyn_cast<OpT>(create(state));
   }
   /// Creates an operation and tries to fold it. If that succeeds, erases the operation and adds the folded
-  /// values to `results`. Otherwise adds the results of the operation.
+  /// values to `results`. Otherwise adds the results of the operation. If there is a listener, doesn't fold
+  /// an operation with a body, because the listener may know the operations in the body.
   template <class OpT, class... Args>
   void createOrFold(dosk::SmallVectorImpl<Value> &results, Location location, Args &&...arguments) {
     OperationState state = makeState<OpT>(location);

@@ -134,6 +134,20 @@ struct DropOp : SmallOp<DropOp> {
   }
 };
 
+/// Is built with a body. Folds to its operand.
+struct BodyOp : SmallOp<BodyOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.body"; }
+  static void build(OpBuilder &builder, OperationState &state, Value operand) {
+    state.addOperands(operand);
+    state.addTypes(operand.getType());
+    OpBuilder::InsertionGuard guard(builder);
+    builder.createBlock(state.addRegion());
+    builder.create(state.location, "x.inner", {});
+  }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) { return getOperation()->getOperand(0); }
+};
+
 /// The base of tests that rewrite a program. The program may contain any operation; the operations of dialect
 /// "t" fold.
 class RewritingTest : public testing::Test {
@@ -143,8 +157,8 @@ protected:
   struct FoldingDialect : Dialect {
     explicit FoldingDialect(PYXOContext *context)
         : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
-      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp, MarkOp, ShortenOp,
-                    DropOp>();
+      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp, MarkOp, ShortenOp, DropOp,
+                    BodyOp>();
     }
     static dosk::StringRef getDialectNamespace() { return "t"; }
     Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
