@@ -259,7 +259,7 @@ PendingCasts::Values PendingCasts::findOriginals(Values inputs, TypeRange types)
   for (size_t i = 0; i < maxValues && inputs.size() == 1; ++i) {
     Operation *cast = inputs[0].getDefiningOp();
     const CastInfo *info = getInfo(cast);
-    if (!info || cast->getNumResults() != 1)
+    if (!info || info->isDetour || cast->getNumResults() != 1)
       break;
     inputs = getInputs(cast);
     // If the value still has its original type, only its user was converted. Then the casts must stay,
@@ -336,6 +336,20 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   return success();
 }
 
+bool PendingCasts::isDetour(Value value, TypeRange types) const {
+  // Each conversion of the value has left a stand-in for its old type, whose operand is the next value.
+  for (Value old = value; old;) {
+    Operation *standIn = old.getDefiningOp();
+    const CastInfo *info = getInfo(standIn);
+    if (!info || !info->isStandIn())
+      return old != value;
+    if (standIn->getOperandTypes() == types)
+      return false;
+    old = standIn->getNumOperands() == 1 ? standIn->getOperand(0) : Value();
+  }
+  return true;
+}
+
 Operation *PendingCasts::provideCast(Value value, ValueRange parts, TypeRange types,
                                      const TypeConverter &converter, InsertPoint point) {
   // The place behind `value` is also behind all `parts`, the values that replace it.
@@ -352,6 +366,7 @@ Operation *PendingCasts::provideCast(Value value, ValueRange parts, TypeRange ty
                     last->getResultTypes() == types;
   if (!isReusable) {
     last = make(value.getLoc(), parts, types, {&converter, value.getType()});
+    infos.find(last)->isDetour = isDetour(value, types);
     insert(last, place);
   }
   return last;

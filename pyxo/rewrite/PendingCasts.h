@@ -56,6 +56,9 @@ public:
     /// For a stand-in: the types that the converter gave for the old value. Its answer for the stand-in could
     /// differ, because converters may look at the value.
     std::optional<dosk::SmallVector<Type, 2>> types = {};
+    /// Whether the value was already converted, but never had the type of this cast. Then the cast may change
+    /// the value, so `findOriginals` doesn't leave it out.
+    bool isDetour = false;
 
     bool isStandIn() const { return !originalType; }
   };
@@ -180,6 +183,8 @@ private:
   /// replaced `value`; afterwards, the converted ones.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
+  /// Whether the value was already converted, but never to these types.
+  bool isDetour(Value value, TypeRange types) const;
   /// Returns a pending cast for `value`, from `parts` to `types`. Reuses the last one for this value if it
   /// has no users. Otherwise each use gets its own cast, because patterns may count uses.
   Operation *provideCast(Value value, ValueRange parts, TypeRange types, const TypeConverter &converter,

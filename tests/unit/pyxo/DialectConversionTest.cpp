@@ -1748,6 +1748,27 @@ TEST_F(DialectConversionTest, KeepsTheCastOfEachStep) {
   EXPECT_EQ(outline(), "value cast cast cast four");
 }
 
+/// A value is converted from i8 to i64 at once, but its user in three steps. The casts of these steps must
+/// stay, because the value never had the types in between: the first step may convert an integer to a float.
+TEST_F(DialectConversionTest, KeepsCastsToTypesThatTheValueNeverHad) {
+  struct Widening : CastingConverter {
+    Widening(unsigned from, unsigned to) {
+      addConversion([=](IntegerType type) -> Type {
+        return type.getWidth() == from ? IntegerType::get(type.getContext(), to) : type;
+      });
+    }
+  } whole(8, 64), first(8, 16), second(16, 32), third(32, 64);
+  parse(R"(%a = "x.value"() : () -> i8 "x.one"(%a) : (i8) -> ())");
+  for (const char *name : {"x.value", "x.one", "x.two", "x.three"})
+    target.setOpAction(name, Action::Illegal);
+  addConversion(whole, "x.value", "x.wide");
+  addConversion(first, "x.one", "x.two");
+  addConversion(second, "x.two", "x.three");
+  addConversion(third, "x.three", "x.four");
+  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns(), config)));
+  EXPECT_EQ(outline(), "wide cast cast cast four");
+}
+
 /// If a pattern matched but was undone, the error states the reason. It doesn't claim that a pattern is
 /// missing.
 TEST_F(DialectConversionTest, ReportsWhyAMatchWasUndone) {
