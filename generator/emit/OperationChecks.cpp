@@ -118,8 +118,8 @@ private:
   }
 
   /// Reports the trait `sizes` if it is missing or has no effect. Without this trait, all groups of variable
-  /// length must have the same length. Optional and nested groups can't promise that, and neither can groups
-  /// that the form names, unless its text may lose something.
+  /// length must have the same length. So several such groups need the trait if one of them is optional or
+  /// nested, or if the form names one of them. A form with `.lossyText()` may name them without the trait.
   void checkGroups(const std::vector<OperationDefinition::ValueGroup> &groups, const Trait &sizes,
                    const std::string &sizesName) {
     bool areOperands = &groups == &op.operandGroups;
@@ -137,7 +137,7 @@ private:
                                    " doesn't show how many of them belong to " + quoted(group.name) +
                                    "; add .traits(" + sizesName +
                                    "), and a predicate() if the text can only have groups of equal length; "
-                                   "existing generic texts then need " +
+                                   "existing IR in the generic form then needs " +
                                    (areOperands ? "operandSegmentSizes" : "resultSegmentSizes"));
       if (group.isNested())
         checkNestedGroup(group, areOperands);
@@ -573,7 +573,7 @@ private:
     bool isResult = subject.kind == FormReference::Kind::Result;
     const std::string &name = groupOf(op, subject).name;
     // If the form contains `operands`, the types are best written as one list, too.
-    bool isInList = name.empty() || (!isResult && !isNamedInForm(groupOf(op, subject)));
+    bool isInList = name.empty() || (!isResult && countWritten(form).count("operands"));
     std::string remedy = "add type(" + (isInList ? (isResult ? "results" : "operands") : name) +
                          ") to the form, or compute it by typeFrom() or sameTypes() from a type in the form";
     for (const auto &relation : op.typeRelations)

@@ -97,6 +97,8 @@ static bool findBefore(const OperationFacts &facts, const std::vector<FormElemen
     } else if (element->kind == Kind::ClauseSet) {
       for (const FormElement &clause : element->elements)
         findBefore(facts, clause.elements, punctuation, isNext, found);
+    } else if (element->kind == Kind::FunctionType) {
+      isNext = punctuation == "(";
     } else if (isAlwaysThere(facts, *element)) {
       isNext = element->text == punctuation;
     }

@@ -162,7 +162,8 @@ dosk::LogicalResult OpBuilder::fold(Operation *op, dosk::SmallVectorImpl<Value> 
     made.push_back(constant);
     results.push_back(constant->getResult(0));
   }
-  // Before the constants are inserted, because the listener may look at the operations beside them.
+  // Erases the operation before the constants are inserted. The listener may look at the operations beside
+  // the constants, and was not notified of this one.
   if (erasesOp)
     op->erase();
   for (Operation *constant : made)

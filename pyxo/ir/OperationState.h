@@ -74,8 +74,8 @@ private:
   /// Enough for the properties of most operation classes, so that building them needs no allocation.
   static constexpr size_t roomForProperties = 64;
 
-  /// Whether the properties are stored in the state itself, which moves them byte by byte. Others are on the
-  /// heap.
+  /// Whether the properties are stored in the state itself; otherwise they are on the heap. They must be
+  /// trivially copyable, because a state that is moved only copies their bytes.
   template <class P>
   static constexpr bool fitsRoom = std::is_trivially_copyable_v<P> && sizeof(P) <= roomForProperties &&
                                    alignof(P) <= alignof(void *);

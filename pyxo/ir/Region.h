@@ -23,8 +23,8 @@ public:
   Operation *getParentOp() const { return parent; }
   Region *getParentRegion() const;
   PYXOContext *getContext() const;
-  /// The index of the region in its operation. 0 for a region that the operation doesn't contain, such as the
-  /// copy of a function's body while the function is being inlined.
+  /// The index of the region in its parent operation. 0 if the region has no parent, or isn't in the parent's
+  /// list of regions: the inliner uses such a region for the copy of a function's body.
   unsigned getRegionNumber() const;
 
   iterator begin() const { return blocks.begin(); }
@@ -84,13 +84,14 @@ namespace detail {
 /// Used in place of a region that an operation doesn't have. Inserting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
-/// Takes over regions that are destroyed on this thread without belonging to an operation. A rewrite may move
-/// blocks into a new region, but then not create the operation.
+/// While a keeper exists, regions of this thread that belong to no operation are passed to `take` before they
+/// are destroyed. There are such regions if a rewrite moves blocks into a new region, but then doesn't create
+/// the operation.
 class PYXO_EXPORT BlockKeeper {
 public:
   BlockKeeper();
   virtual ~BlockKeeper();
-  /// Keeps the blocks, because they are needed to undo the rewrite.
+  /// By default, keeps the blocks, because a conversion needs them to undo the rewrite.
   virtual void take(Region &dropped) { blocks.takeBlocks(dropped); }
 
   Region blocks;

@@ -425,13 +425,14 @@ LogicalResult detail::takeSingleFoldResult(Operation *op, OpFoldResult answer,
 
 void impl::ensureRegionTerminator(Region &region, OpBuilder &builder, Location location,
                                   dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator) {
+  if (!region.empty() && !region.back().empty() && region.back().back().isKnownTerminator())
+    return;
+  Operation *terminator = buildTerminator(builder, location);
   OpBuilder::InsertionGuard guard(builder);
   if (region.empty())
     builder.createBlock(&region);
-  Block &block = region.back();
-  builder.setInsertionPointToEnd(&block);
-  if (block.empty() || !block.back().isKnownTerminator())
-    builder.insert(buildTerminator(builder, location));
+  builder.setInsertionPointToEnd(&region.back());
+  builder.insert(terminator);
 }
 
 }  // namespace pyxo

@@ -23,9 +23,9 @@ namespace {
 constexpr uint32_t mostRewritesOfOne = 10'000;
 /// The driver stops when the operations that reached their limit took this many rewrites together.
 constexpr uint32_t mostVainRewrites = 1'000'000;
-/// The limit for all rewrites, if the driver starts from this many operations.
-constexpr int64_t getMostRewrites(int64_t operations) {
-  return std::min(1'000 * std::max<int64_t>(operations, 1'000), 100'000'000 + 100 * operations);
+/// The limit for all rewrites together. `startCount` is the number of operations that the driver starts from.
+constexpr int64_t getMostRewrites(int64_t startCount) {
+  return std::min(1'000 * std::max<int64_t>(startCount, 1'000), 100'000'000 + 100 * startCount);
 }
 /// The verifier refuses deeper programs, so the driver ignores operations that are nested deeper.
 constexpr unsigned maxDepth = detail::deepestNesting;
@@ -43,25 +43,15 @@ bool hasManyNeighbours(Operation *op) {
   return count > few;
 }
 
-/// A pattern may fill a new region, but then not create the operation. This class notifies the listener,
-/// which knows the operations in the region, before they are destroyed.
-struct DroppedBlocks : detail::BlockKeeper {
-  explicit DroppedBlocks(RewriterBase::Listener &listener) : listener(listener) {}
-  void take(Region &dropped) override {
-    for (Block &block : dropped)
-      listener.notifyBlockErased(&block);
-  }
-  RewriterBase::Listener &listener;
-};
-
 /// Tries the patterns for an operation until one of them succeeds. Returns this pattern, or null.
 const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, Operation *op,
                                     PatternRewriter &rewriter, RewriterBase::Listener &listener) {
   for (const RewritePattern *pattern : patterns) {
     rewriter.setInsertionPoint(op);
     listener.notifyPatternBegin(*pattern, op);
-    DroppedBlocks dropped(listener);
     LogicalResult status = pattern->matchAndRewrite(op, rewriter);
+    // The insertion point may be in a region that the pattern has dropped.
+    rewriter.clearInsertionPoint();
     listener.notifyPatternEnd(*pattern, status);
     if (succeeded(status))
       return pattern;
@@ -72,10 +62,11 @@ const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, O
 /// Removes, folds or rewrites operations until nothing applies any more. The driver is notified of every
 /// change, and passes the notification on to the configured listener.
 ///
-/// The driver goes from the end of the program to its beginning (up), and then back (down), in turn. Each
-/// change adds what comes before it to the list for the way up, and the changed operation and what comes
-/// after it to the list for the way down. The operation that was added last is visited first. So if each
-/// change makes the next one possible, most of them happen before the driver turns round.
+/// The driver goes from the end of the program to its beginning (up), and then back (down), in turn.
+/// There is a list for each direction. New operations, and those before a change, are added to the list for
+/// the way up. Changed operations, and those after a change, are added to the list for the way down. The
+/// operation that was added last is visited first. So if each change makes the next one possible, most of
+/// them happen before the driver turns round.
 class GreedyDriver : public ForwardingListener {
 public:
   /// Each rewrite decreases `config.maxNumRewrites`.
@@ -121,8 +112,8 @@ public:
         shouldPostpone(next) ? other->push(next) : visit(next);
       else if (!other->isEmpty())
         std::swap(current, other);
-      else if (Operation *outer = late.pop())
-        add(outer, *current);
+      else if (Operation *parent = parents.pop())
+        add(parent, down);
       else
         return;
     }
@@ -263,7 +254,8 @@ private:
       (void)rewriter.notifyMatchFailure(location, [&](Diagnostic &reason) {
         reason << "pattern '" << applied->getDebugName() << "' succeeded, but didn't report any change";
       });
-    // The pattern may match again, so the operation gets another visit. If it was erased, the number is 0.
+    // The pattern may match again, so visits the operation again, unless the pattern erased it: its number
+    // is then 0.
     else if (applied && !startsFromList && rewriteCounts[op] == rewriteCount) {
       maybeDead.remove(op);
       add(op, *current);
@@ -312,11 +304,15 @@ private:
 
   void noteChange(Operation *op) {
     hasChanged = true;
-    addNearby(op->getParentOp(), down);
+    // A pattern may fill a region for a new operation, but then drop it. So the parent only counts if it is
+    // in the program.
+    Operation *parent = op->getParentOp();
+    if (parent && parent != root && !startsFromList && !parents.contains(parent) && mayVisit(parent))
+      parents.push(parent);
   }
-  /// Puts an operation on a list, unless it already waits for a visit. If it shares an operand whose
-  /// definition is still to be visited, it waits for the way back: the definition will stay, and each change
-  /// of it could cause another rewrite of `op`.
+  /// Puts an operation on a list, unless it already waits for a visit. Chooses the list for the way back if
+  /// an operand has several uses and its definition is still to be visited in this direction: each change of
+  /// this definition could cause another rewrite of `op`.
   void add(Operation *op, detail::Worklist &list) {
     if (!down.contains(op) && !up.contains(op) && !maybeDead.contains(op) && mayVisit(op))
       (&list == current && waitsForOperand(op, true) ? other : &list)->push(op);
@@ -325,15 +321,12 @@ private:
     if (mayVisit(op))
       maybeDead.push(op);
   }
-  /// Adds an operation whose rules may look at a changed one. Doesn't add the operation that is being
-  /// rewritten: a pattern could create an operation beside it, and fail, again and again.
+  /// Adds an operation near a change, because its patterns may look at the changed operation. Doesn't add the
+  /// operation that is being rewritten: a pattern could create an operation beside it, and fail, again and
+  /// again.
   void addNearby(Operation *op, detail::Worklist &list) {
-    if (!op || op == root || startsFromList)
-      return;
-    if (op->getNumRegions() == 0)
+    if (op && op != root && !startsFromList)
       add(op, list);
-    else if (!late.contains(op) && mayVisit(op))
-      late.push(op);
   }
   void addBeside(Operation *previous, Operation *next) {
     addNearby(next, down);
@@ -384,7 +377,7 @@ private:
     down.remove(op);
     up.remove(op);
     maybeDead.remove(op);
-    late.remove(op);
+    parents.remove(op);
   }
   void forget(Operation *op) {
     op->walk([&](Operation *nested) {
@@ -411,9 +404,9 @@ private:
   detail::Worklist down, up;
   /// The list for the present direction, and the list for the other one.
   detail::Worklist *current = &up, *other = &down;
-  /// Operations with regions near a change. They are visited when both lists are empty, because a visit may
-  /// take long.
-  detail::Worklist late;
+  /// The parents of changed operations, whose rules may look at what is inside. They are visited when both
+  /// lists are empty, because a visit may take long.
+  detail::Worklist parents;
   /// New operations, and those that lost a user. See `settle`.
   detail::Worklist maybeDead;
   /// Whether an operation has changed since its last visit.
@@ -430,7 +423,7 @@ private:
 };
 
 /// Keeps a list of the operations that `walkAndApplyPatterns` has yet to visit.
-class SweepListener : public ForwardingListener {
+class SweepListener : public ForwardingListener, public detail::BlockKeeper {
 public:
   using ForwardingListener::ForwardingListener;
 
@@ -444,6 +437,11 @@ public:
   void notifyOperationErased(Operation *op) override {
     ForwardingListener::notifyOperationErased(op);
     forgetAll(op);
+  }
+  /// A pattern may move the body of an operation into a new region, and then destroy that region. There is no
+  /// notification of this.
+  void take(Region &dropped) override {
+    dropped.walk([&](Operation *op) { worklist.remove(op); });
   }
 
 private:

@@ -51,8 +51,9 @@ public:
     return replacement;
   }
   /// Erases an operation and everything nested in it. Remaining uses of its results get a placeholder of the
-  /// same type: the result of a cast without operands. A placeholder stands in front of the operation that uses
-  /// it. So to empty a block, erase the last operation first, or call `eraseBlock`.
+  /// same type: the result of a cast without operands. The placeholder takes the place of the erased
+  /// operation. So a loop that erases the first operation of a block until the block is empty may never end.
+  /// Erase the last operation first, or call `eraseBlock`.
   virtual void eraseOp(Operation *op);
   /// Erases a block with its operations. Does nothing if the block is a successor of an operation outside it.
   virtual void eraseBlock(Block *block);

@@ -252,17 +252,18 @@ PendingCasts::Values PendingCasts::findOriginals(Values inputs, TypeRange types)
   Values originals = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), types);
   if (!originals.empty())
     return originals;
-  // Follows a chain of pending casts back to the value at its start. For example, three patterns have
-  // converted a value from i8 to i16, i32 and i64. Then the same patterns convert its user: the first gets a
-  // cast from i64 to i16, the second a cast of this cast to i32, and the third can get the value itself.
-  // The limit ends the loop if pending casts form a cycle, as they may in a graph region.
+  // Follows a chain of pending casts back to a value of the wanted type. For example, three patterns have
+  // converted a value from i8 to i16, i32 and i64. Then three patterns convert its user in the same steps.
+  // The first gets a cast of the value from i64 to i16, the second a cast of this cast to i32. The third
+  // wants i64 again, so it gets the value itself. The limit ends the loop if pending casts form a cycle, as
+  // they may in a graph region.
   for (size_t i = 0; i < maxValues && inputs.size() == 1; ++i) {
     Operation *cast = inputs[0].getDefiningOp();
     const CastInfo *info = getInfo(cast);
     if (!info || info->isDetour || cast->getNumResults() != 1)
       break;
     inputs = getInputs(cast);
-    // If the value still has its original type, only its user was converted. Then the casts must stay,
+    // If the value had the wanted type from the start, only its user was converted. Then the casts must stay,
     // because each may change the value.
     if (ValueRange(inputs).getTypes() == types && types != TypeRange(info->originalType))
       return inputs;

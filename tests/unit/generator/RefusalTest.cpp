@@ -77,11 +77,14 @@ static const Refusal refusals[] = {
 
     // Groups of operands, results, regions and successors.
     {[] { x().operand("a", optional(I32)).operand("b", variadic(I32)); },
-     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length; existing generic texts then need operandSegmentSizes)"}},
+     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length; )"
+      "existing IR in the generic form then needs operandSegmentSizes"}},
     {[] { x().result("a", variadic(I32)).result("b", optional(I32)); },
-     {R"(X: the number of results doesn't show how many of them belong to "b"; add .traits(AttrSizedResultSegments), and a predicate() if the text can only have groups of equal length; existing generic texts then need resultSegmentSizes)"}},
+     {R"(X: the number of results doesn't show how many of them belong to "b"; add .traits(AttrSizedResultSegments), and a predicate() if the text can only have groups of equal length; )"
+      "existing IR in the generic form then needs resultSegmentSizes"}},
     {[] { x().operand("a", variadic(I32)).operand("b", variadic(I32)).form("a `,` b attr-dict"); },
-     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length; existing generic texts then need operandSegmentSizes)"}},
+     {R"(X: the number of operands doesn't show how many of them belong to "a"; add .traits(AttrSizedOperandSegments), and a predicate() if the text can only have groups of equal length; )"
+      "existing IR in the generic form then needs operandSegmentSizes"}},
     {[] { x().operand("a", I32).traits(AttrSizedOperandSegments); },
      {"X: AttrSizedOperandSegments needs an optional or variadic group, and there is none; remove the "
       "trait"}},
@@ -377,7 +380,8 @@ static const Refusal refusals[] = {
       "name its header"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: the parameters have no text; add form() or ownText()"}},
-    {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); }, {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
+     {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
     {[] { attribute("XAttr", "x").parameter("a", "int").form("(`x` a^)?"); },
      {R"(XAttr: the anchor "a" of an optional part is always present; make it optional, or remove the `( ... )?` around it)"}},
     {[] { attribute("XAttr", "x").parameter("a", "std::optional<int>").form("`<` (a^ `,`)? `x` `>`"); },

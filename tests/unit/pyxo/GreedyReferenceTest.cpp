@@ -77,8 +77,8 @@ private:
   PatternRewriter rewriter;
 };
 
-/// Checks that the notifications are complete: each operation beside a changed operation existed before, or
-/// was announced. So do its parent, its users, and the operations that define its operands.
+/// Checks that the listener was notified of each new operation near a change: beside the changed operation,
+/// around it, among its users, and among the operations that define its operands.
 class KnownOperations : public RewriterBase::Listener {
 public:
   explicit KnownOperations(Operation *root) { add(root); }
@@ -87,7 +87,8 @@ public:
     add(op);
     check(op);
   }
-  /// Doesn't check the operations: the users of a copied block may be in blocks that are announced after it.
+  /// Doesn't check the operations. If several blocks are copied, the users of a value may be in a block of
+  /// which the listener is notified later.
   void notifyBlockInserted(Block *block, Region *, Block *) override {
     for (Operation &op : *block)
       add(&op);

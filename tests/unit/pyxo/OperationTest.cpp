@@ -329,7 +329,7 @@ TEST_F(OperationTest, OperationsMoveBetweenBlocksInAnyNumber) {
   }
 }
 
-/// A vector moves its states when it grows. Small properties are stored in the state, others on the heap.
+/// A vector moves its states when it grows. The state itself stores an `int`; a `std::string` is on the heap.
 TEST_F(OperationTest, StatesKeepTheirPropertiesWhenTheyMove) {
   std::vector<OperationState> states;
   for (int i = 0; i < 10; ++i) {

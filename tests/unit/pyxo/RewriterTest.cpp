@@ -288,7 +288,7 @@ TEST_F(RewriterTest, CreateOrFoldReportsOnlyRemainingOperations) {
   // The operation folds in place, so it stays.
   Value changed = rewriter.createOrFold<FlipOp>(location, i32);
   EXPECT_TRUE(changed.getDefiningOp()->getAttr("on"));
-  // The listener knows the operation in the body, so this must not disappear.
+  // The listener was notified of the operation in the body. So "t.body" isn't folded, but stays.
   rewriter.createOrFold<BodyOp>(location, unknown);
   EXPECT_EQ(outline(), "constant a constant copy flip body{inner} end");
   EXPECT_EQ(log.lines, (Lines{"insert constant", "insert copy", "insert flip", "insert block", "insert inner",
