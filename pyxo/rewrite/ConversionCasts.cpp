@@ -97,7 +97,8 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
     }
     visited.insert(cast);
     Values inputs = pendingCasts.getInputs(cast);
-    Values replacement = pendingCasts.findOriginals(inputs, cast->getResultTypes());
+    Values replacement =
+        pendingCasts.findOriginals(inputs, cast->getResultTypes(), *pendingCasts.getInfo(cast));
     Values &values = replacement.empty() ? inputs : replacement;
     bool isBehindInputs = std::ranges::all_of(values, [&](Value value) { return isDefined(value, cast); });
     if (!replaceCasts(values))

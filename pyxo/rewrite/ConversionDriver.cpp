@@ -313,7 +313,7 @@ bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
     if (pendingCasts.getInfo(cast)->isStandIn() || cast->use_empty())
       continue;
     PendingCasts::Values inputs = pendingCasts.getInputs(cast);
-    if (!pendingCasts.findOriginals(inputs, cast->getResultTypes()).empty() ||
+    if (!pendingCasts.findOriginals(inputs, cast->getResultTypes(), *pendingCasts.getInfo(cast)).empty() ||
         std::any_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) ||
         materializer.canMake(cast, ValueRange(inputs)))
       continue;

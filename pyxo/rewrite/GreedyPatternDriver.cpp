@@ -67,7 +67,7 @@ const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, O
 /// the way up. Changed operations, and those after a change, are added to the list for the way down. The
 /// operation that was added last is visited first. So if each change makes the next one possible, most of
 /// them happen before the driver turns round.
-class GreedyDriver : public ForwardingListener {
+class GreedyDriver : public ForwardingListener, public detail::BlockKeeper {
 public:
   /// Each rewrite decreases `config.maxNumRewrites`.
   GreedyDriver(PYXOContext *context, const FrozenRewritePatternSet &patterns, GreedyRewriteConfig &config,
@@ -180,6 +180,13 @@ public:
     addProducers(op);
     addBeside(op->getPrevNode(), op->getNextNode());
     forget(op);
+  }
+  /// A pattern may move the body of an operation into a new region, and then destroy that region. There is no
+  /// notification of this.
+  void take(Region &dropped) override {
+    for (Block &block : dropped)
+      for (Operation &op : block)
+        forget(&op);
   }
 
 private:
@@ -438,8 +445,7 @@ public:
     ForwardingListener::notifyOperationErased(op);
     forgetAll(op);
   }
-  /// A pattern may move the body of an operation into a new region, and then destroy that region. There is no
-  /// notification of this.
+  /// See `GreedyDriver::take`.
   void take(Region &dropped) override {
     dropped.walk([&](Operation *op) { worklist.remove(op); });
   }

@@ -248,24 +248,26 @@ PendingCasts::Values PendingCasts::getInputs(Operation *cast) const {
   return inputs;
 }
 
-PendingCasts::Values PendingCasts::findOriginals(Values inputs, TypeRange types) const {
+PendingCasts::Values PendingCasts::findOriginals(Values inputs, TypeRange types, const CastInfo &info) const {
   Values originals = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), types);
   if (!originals.empty())
     return originals;
-  // Follows a chain of pending casts back to a value of the wanted type. For example, three patterns have
-  // converted a value from i8 to i16, i32 and i64. Then three patterns convert its user in the same steps.
-  // The first gets a cast of the value from i64 to i16, the second a cast of this cast to i32. The third
-  // wants i64 again, so it gets the value itself. The limit ends the loop if pending casts form a cycle, as
-  // they may in a graph region.
-  for (size_t i = 0; i < maxValues && inputs.size() == 1; ++i) {
+  // A converter may change the types of a value and of its user in several steps, for example from i8 to i16,
+  // i32 and i64. If the value comes first, its user gets a cast of the value to i16 for the first step, and a
+  // cast of this cast to i32 for the second. For the third, it gets the value itself. So this follows the
+  // casts back, as long as each belongs to the previous step of the same converter. All other casts must
+  // stay, because they may change the value. If the value always had the wanted type, only its user was
+  // converted, so the casts stay, too. Types hardly change in more than a hundred steps. This limit also ends
+  // the loop if pending casts form a cycle, as they may in a graph region.
+  Type originalType = info.originalType;
+  for (int i = 0; i < 100 && inputs.size() == 1 && inputs[0].getType() == originalType; ++i) {
     Operation *cast = inputs[0].getDefiningOp();
-    const CastInfo *info = getInfo(cast);
-    if (!info || info->isDetour || cast->getNumResults() != 1)
+    const CastInfo *previous = getInfo(cast);
+    if (!previous || previous->converter != info.converter || cast->getNumResults() != 1)
       break;
     inputs = getInputs(cast);
-    // If the value had the wanted type from the start, only its user was converted. Then the casts must stay,
-    // because each may change the value.
-    if (ValueRange(inputs).getTypes() == types && types != TypeRange(info->originalType))
+    originalType = previous->originalType;
+    if (ValueRange(inputs).getTypes() == types && types != TypeRange(originalType))
       return inputs;
   }
   return {};
@@ -330,25 +332,11 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
     parts = {value};
   // An earlier conversion or an earlier pattern may have left a cast from exactly these types.
-  Values source = findOriginals(parts, TypeRange(types));
+  Values source = findOriginals(parts, TypeRange(types), {&converter, value.getType()});
   if (source.empty() && !types.empty())
     source = Values(provideCast(value, ValueRange(parts), TypeRange(types), converter, point)->getResults());
   parts = source;
   return success();
-}
-
-bool PendingCasts::isDetour(Value value, TypeRange types) const {
-  // Each conversion of the value has left a stand-in for its old type, whose operand is the next value.
-  for (Value old = value; old;) {
-    Operation *standIn = old.getDefiningOp();
-    const CastInfo *info = getInfo(standIn);
-    if (!info || !info->isStandIn())
-      return old != value;
-    if (standIn->getOperandTypes() == types)
-      return false;
-    old = standIn->getNumOperands() == 1 ? standIn->getOperand(0) : Value();
-  }
-  return true;
 }
 
 Operation *PendingCasts::provideCast(Value value, ValueRange parts, TypeRange types,
@@ -367,7 +355,6 @@ Operation *PendingCasts::provideCast(Value value, ValueRange parts, TypeRange ty
                     last->getResultTypes() == types;
   if (!isReusable) {
     last = make(value.getLoc(), parts, types, {&converter, value.getType()});
-    infos.find(last)->isDetour = isDetour(value, types);
     insert(last, place);
   }
   return last;

@@ -56,9 +56,6 @@ public:
     /// For a stand-in: the types that the converter gave for the old value. Its answer for the stand-in could
     /// differ, because converters may look at the value.
     std::optional<dosk::SmallVector<Type, 2>> types = {};
-    /// Whether the value was already converted, but never had the type of this cast. Then the cast may change
-    /// the value, so `findOriginals` doesn't leave it out.
-    bool isDetour = false;
 
     bool isStandIn() const { return !originalType; }
   };
@@ -113,9 +110,9 @@ public:
   bool isPendingCast(const Operation *op) const { return getInfo(op) != nullptr; }
   /// The operands of a pending cast, with the latest values instead of stand-ins.
   Values getInputs(Operation *cast) const;
-  /// The values that can be used in place of a new cast of `inputs` to `types`; empty if a cast is needed.
-  /// Unlike `UnrealizedConversionCastOp::findOriginals`, also follows chains of pending casts.
-  Values findOriginals(Values inputs, TypeRange types) const;
+  /// The values that can be used in place of a cast of `inputs` to `types`; empty if a cast is needed. `info`
+  /// belongs to this cast.
+  Values findOriginals(Values inputs, TypeRange types, const CastInfo &info) const;
   /// The pending casts that were made while the log grew from `start` to `end` entries.
   dosk::SmallVector<Operation *, 4> getMade(size_t start, size_t end) const;
 
@@ -183,8 +180,6 @@ private:
   /// replaced `value`; afterwards, the converted ones.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
-  /// Whether the value was already converted, but never to these types.
-  bool isDetour(Value value, TypeRange types) const;
   /// Returns a pending cast for `value`, from `parts` to `types`. Reuses the last one for this value if it
   /// has no users. Otherwise each use gets its own cast, because patterns may count uses.
   Operation *provideCast(Value value, ValueRange parts, TypeRange types, const TypeConverter &converter,

@@ -54,10 +54,14 @@ namespace {
 
 /// Collects erased operations, which must not be bufferized any more, for example those nested in a replaced
 /// operation.
-struct ErasedOperations : RewriterBase::Listener {
+struct ErasedOperations : RewriterBase::Listener, pyxo::detail::BlockKeeper {
   void notifyBlockErased(Block *block) override {
     for (Operation &op : *block)
       notifyOperationErased(&op);
+  }
+  void take(Region &dropped) override {
+    for (Block &block : dropped)
+      notifyBlockErased(&block);
   }
   void notifyOperationErased(Operation *op) override {
     op->walk([&](Operation *nested) { operations.insert(nested); });

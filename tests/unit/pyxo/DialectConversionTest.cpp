@@ -1758,15 +1758,21 @@ TEST_F(DialectConversionTest, KeepsCastsToTypesThatTheValueNeverHad) {
       });
     }
   } whole(8, 64), first(8, 16), second(16, 32), third(32, 64);
-  parse(R"(%a = "x.value"() : () -> i8 "x.one"(%a) : (i8) -> ())");
   for (const char *name : {"x.value", "x.one", "x.two", "x.three"})
     target.setOpAction(name, Action::Illegal);
-  addConversion(whole, "x.value", "x.wide");
-  addConversion(first, "x.one", "x.two");
-  addConversion(second, "x.two", "x.three");
-  addConversion(third, "x.three", "x.four");
-  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns(), config)));
-  EXPECT_EQ(outline(), "wide cast cast cast four");
+  const std::string value = R"(%a = "x.value"() : () -> i8 )", user = R"("x.one"(%a) : (i8) -> () )";
+  for (const std::string &program : {value + user, user + value}) {
+    parse(program);
+    addConversion(whole, "x.value", "x.wide");
+    addConversion(first, "x.one", "x.two");
+    addConversion(second, "x.two", "x.three");
+    addConversion(third, "x.three", "x.four");
+    EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns(), config)));
+    unsigned casts = 0;
+    for (Operation *op = getProducer(find("four")); op != find("wide"); op = getProducer(op))
+      ++casts;
+    EXPECT_EQ(casts, 3u);
+  }
 }
 
 /// If a pattern matched but was undone, the error states the reason. It doesn't claim that a pattern is

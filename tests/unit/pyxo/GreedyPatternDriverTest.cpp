@@ -535,20 +535,25 @@ TEST_F(GreedyPatternDriverTest, ReportsNoChangeForListsWithoutMatches) {
 }
 
 TEST_F(GreedyPatternDriverTest, CountsNestedOperationsAsErased) {
-  for (bool isListed : {false, true}) {
-    parse(R"("x.a"() ({ "x.b"() ({ "x.c"() : () -> () }) : () -> () }) : () -> () "x.d"() : () -> ())");
-    addPattern("x.b", [](Operation *op, PatternRewriter &rewriter) {
-      rewriter.eraseBlock(op->getBlock());
-      return success();
-    });
-    std::vector<Operation *> listed = {find("c"), find("b")};
-    if (isListed)
-      listed.push_back(find("d"));
-    bool allErased = isListed;
-    EXPECT_TRUE(succeeded(applyOpPatternsGreedily(listed, takePatterns(), {}, nullptr, &allErased)));
-    EXPECT_EQ(allErased, !isListed);
-    EXPECT_EQ(outline(), "a{} d");
-  }
+  for (bool isListed : {false, true})
+    for (bool isDropped : {false, true}) {
+      parse(R"("x.a"() ({ "x.b"() ({ "x.c"() : () -> () }) : () -> () }) : () -> () "x.d"() : () -> ())");
+      addPattern("x.b", [=](Operation *op, PatternRewriter &rewriter) {
+        Region dropped;
+        if (isDropped)
+          rewriter.inlineRegionBefore(*op->getParentRegion(), dropped, nullptr);
+        else
+          rewriter.eraseBlock(op->getBlock());
+        return success();
+      });
+      std::vector<Operation *> listed = {find("c"), find("b")};
+      if (isListed)
+        listed.push_back(find("d"));
+      bool allErased = isListed;
+      EXPECT_TRUE(succeeded(applyOpPatternsGreedily(listed, takePatterns(), {}, nullptr, &allErased)));
+      EXPECT_EQ(allErased, !isListed);
+      EXPECT_EQ(outline(), "a{} d");
+    }
 }
 
 TEST_F(GreedyPatternDriverTest, RewritesOnlyOperationsInTheScope) {
