@@ -309,12 +309,20 @@ bool ConversionDriver::mayChange(Value value) {
 bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
   if (!config.buildMaterializations)
     return true;
+  // If a cast is left out, so are the casts that only this cast uses. `getMade` returns them later, because
+  // they are older.
+  dosk::SetVector<Operation *> leftOut;
+  auto isLeftOut = [&](Operation *user) { return leftOut.contains(user); };
   for (Operation *cast : pendingCasts.getMade(step.start, step.end)) {
     if (pendingCasts.getInfo(cast)->isStandIn() || cast->use_empty())
       continue;
     PendingCasts::Values inputs = pendingCasts.getInputs(cast);
     if (!pendingCasts.findOriginals(inputs, cast->getResultTypes(), *pendingCasts.getInfo(cast)).empty() ||
-        std::any_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) ||
+        std::ranges::all_of(cast->getUsers(), isLeftOut)) {
+      leftOut.insert(cast);
+      continue;
+    }
+    if (std::any_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) ||
         materializer.canMake(cast, ValueRange(inputs)))
       continue;
     whyUndone = "a pattern for it needs " + Materializer::describe(cast->getResultTypes()) +

@@ -1705,6 +1705,41 @@ TEST_F(DialectConversionTest, ConvertsTypesInSeveralSteps) {
   }
 }
 
+/// A loop and the operation in it are converted in two steps, from i8 to i16 and i32. The loop's pattern
+/// converts the operation before the loop's argument, so the operation first needs casts. In the end, it
+/// needs none.
+TEST_F(DialectConversionTest, ConvertsLoopsInSeveralSteps) {
+  struct Widening : TypeConverter {
+    Widening() {
+      addConversion(
+          [](IntegerType type) { return IntegerType::get(type.getContext(), 2 * type.getWidth()); });
+      addTargetMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+        bool isStep = type.getIntOrFloatBitWidth() == 2 * inputs[0].getType().getIntOrFloatBitWidth();
+        return isStep ? builder.create(location, "x.cast", inputs, type)->getResult(0) : Value();
+      });
+    }
+  } converter;
+  parse(R"("x.loop"() ({ ^0(%i: i8): "x.one"(%i) : (i8) -> () }) : () -> ())");
+  for (const char *name : {"x.loop", "x.again", "x.one", "x.two"})
+    target.setOpAction(name, Action::Illegal);
+  addConversion(converter, "x.one", "x.two");
+  addConversion(converter, "x.two", "x.three");
+  for (auto [from, to] : {std::pair("x.loop", "x.again"), std::pair("x.again", "x.done")})
+    patterns.add<FunctionConversion>(
+        converter, &context, from,
+        [&converter, to = to](Operation *op, dosk::ArrayRef<ValueRange>,
+                              ConversionPatternRewriter &rewriter) {
+          OperationState state(op->getLoc(), to);
+          rewriter.inlineRegionBefore(op->getRegion(0), *state.addRegion(), nullptr);
+          Region &body = rewriter.create(state)->getRegion(0);
+          rewriter.eraseOp(op);
+          return success(succeeded(rewriter.legalize(&body)) &&
+                         succeeded(rewriter.convertRegionTypes(&body, converter)));
+        });
+  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns(), config)));
+  EXPECT_EQ(outline(), "done{three}");
+}
+
 /// A user is converted in two stages, each with a converter of its own. The casts of both must stay: the
 /// first may extend the sign, and the second fill up with zeros.
 TEST_F(DialectConversionTest, KeepsTheCastsOfEachConverter) {
