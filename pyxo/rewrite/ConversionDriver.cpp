@@ -309,8 +309,8 @@ bool ConversionDriver::mayChange(Value value) {
 bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
   if (!config.buildMaterializations)
     return true;
-  // If a cast is left out, so are the casts that only this cast uses. `getMade` returns them later, because
-  // they are older.
+  // If a cast is left out, the casts that only this cast uses are left out, too. `getMade` returns the newest
+  // cast first, so the loop reaches each cast after the casts that use it.
   dosk::SetVector<Operation *> leftOut;
   auto isLeftOut = [&](Operation *user) { return leftOut.contains(user); };
   for (Operation *cast : pendingCasts.getMade(step.start, step.end)) {

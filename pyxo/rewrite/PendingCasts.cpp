@@ -252,13 +252,12 @@ PendingCasts::Values PendingCasts::findOriginals(Values inputs, TypeRange types,
   Values originals = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), types);
   if (!originals.empty())
     return originals;
-  // A converter may change the types of a value and of its user in several steps, for example from i8 to i16,
-  // i32 and i64. If the value comes first, its user gets a cast of the value to i16 for the first step, and a
-  // cast of this cast to i32 for the second. For the third, it gets the value itself. So this follows the
-  // casts back, as long as each belongs to the previous step of the same converter. All other casts must
-  // stay, because they may change the value. If the value always had the wanted type, only its user was
-  // converted, so the casts stay, too. Types hardly change in more than a hundred steps. This limit also ends
-  // the loop if pending casts form a cycle, as they may in a graph region.
+  // A converter may change the type of a value in several steps, and then the type of its user in the same
+  // steps. For example, the value is already an i64, and its user is converted from i8 to i16, i32 and i64.
+  // For i16, the user gets a cast of the value; for i32, a cast of this cast; and for i64, the value itself.
+  // This loop follows the casts back to the value. It ends at a cast that doesn't belong to the previous step
+  // of the same converter, because such a cast may change the value. The limit is more than the steps of
+  // ordinary conversions. It also ends the loop if pending casts form a cycle, as they may in a graph region.
   Type originalType = info.originalType;
   for (int i = 0; i < 100 && inputs.size() == 1 && inputs[0].getType() == originalType; ++i) {
     Operation *cast = inputs[0].getDefiningOp();
@@ -267,6 +266,7 @@ PendingCasts::Values PendingCasts::findOriginals(Values inputs, TypeRange types,
       break;
     inputs = getInputs(cast);
     originalType = previous->originalType;
+    // If the value always had the wanted type, only its user was converted. Then the casts must stay.
     if (ValueRange(inputs).getTypes() == types && types != TypeRange(originalType))
       return inputs;
   }

@@ -59,6 +59,7 @@ struct ErasedOperations : RewriterBase::Listener, pyxo::detail::BlockKeeper {
     for (Operation &op : *block)
       notifyOperationErased(&op);
   }
+  /// Called if an operation moves its body into a new region, and then destroys that region.
   void take(Region &dropped) override {
     for (Block &block : dropped)
       notifyBlockErased(&block);

@@ -309,6 +309,18 @@ protected:
     });
   }
 
+  /// Calls `test` for random programs until a check fails.
+  template <class Test>
+  void forEachProgram(Test test) {
+    addPatterns();
+    FrozenRewritePatternSet frozen = takePatterns();
+    for (uint64_t seed = 0; seed < 2000 && !HasFailure(); ++seed) {
+      std::string text = RandomProgram(seed).text;
+      SCOPED_TRACE("program " + std::to_string(seed) + ":\n" + text);
+      test(seed, text, frozen);
+    }
+  }
+
   /// Prints the program with a separate constant for each use, because the two drivers may place and merge
   /// constants differently.
   std::string printNormalized() {
@@ -333,11 +345,7 @@ protected:
 };
 
 TEST_F(GreedyReferenceTest, ReachesTheSameProgramInOneRun) {
-  addPatterns();
-  FrozenRewritePatternSet frozen = takePatterns();
-  for (uint64_t seed = 0; seed < 2000 && !HasFailure(); ++seed) {
-    std::string text = RandomProgram(seed).text;
-    SCOPED_TRACE("program " + std::to_string(seed) + ":\n" + text);
+  forEachProgram([&](uint64_t, const std::string &text, const FrozenRewritePatternSet &frozen) {
     parse(text);
     ReferenceDriver(module.get(), frozen).run();
     ASSERT_TRUE(succeeded(verify(module.get())));
@@ -355,15 +363,11 @@ TEST_F(GreedyReferenceTest, ReachesTheSameProgramInOneRun) {
       EXPECT_FALSE(hasChanged) << "the second run changes something";
       EXPECT_EQ(printNormalized(), expected);
     }
-  }
+  });
 }
 
 TEST_F(GreedyReferenceTest, OtherDriversLeaveValidPrograms) {
-  addPatterns();
-  FrozenRewritePatternSet frozen = takePatterns();
-  for (uint64_t seed = 0; seed < 2000 && !HasFailure(); ++seed) {
-    std::string text = RandomProgram(seed).text;
-    SCOPED_TRACE("program " + std::to_string(seed) + ":\n" + text);
+  forEachProgram([&](uint64_t seed, const std::string &text, const FrozenRewritePatternSet &frozen) {
     parse(text);
     KnownOperations walkListener(module.get());
     walkAndApplyPatterns(module.get(), frozen, &walkListener);
@@ -384,7 +388,7 @@ TEST_F(GreedyReferenceTest, OtherDriversLeaveValidPrograms) {
                                                               GreedyRewriteStrictness::ExistingOps});
     ASSERT_TRUE(succeeded(applyOpPatternsGreedily(listed, frozen, config)));
     ASSERT_TRUE(succeeded(verify(module.get())));
-  }
+  });
 }
 
 }  // namespace
