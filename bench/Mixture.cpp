@@ -24,7 +24,7 @@ Mixture mixCases() {
   for (const tests::CaseFile &file : tests::readCaseFiles())
     for (const tests::Case &test : file.cases) {
       OwnedOperation module = read(test.input + "\n");
-      // Skips operations that emit a remark whenever they are verified.
+      // Skips invalid programs, and programs that cause remarks whenever they are verified.
       if (!module || test.input.find("test.verifiers") != std::string::npos || failed(verify(module.get())))
         continue;
       dosk::raw_buffer_ostream output;

@@ -5,11 +5,11 @@
 
 namespace pyxo::bench {
 
-// Generated modules in generic form. Most operations have two operands and a result.
+// Generated modules, as text.
 
-/// All operations in one block.
+/// All operations in one block. Most of them have two operands and a result.
 std::string makeOneBlock(size_t operations);
-/// Like `makeOneBlock`, but each operation has attributes.
+/// All operations in one block. Each has two attributes and a result, but no operands.
 std::string makeAttributes(size_t operations);
 /// Functions of ten operations each.
 std::string makeFunctions(size_t functions);

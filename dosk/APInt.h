@@ -44,8 +44,9 @@ public:
   static APInt getMaxValue(unsigned width);
   static APInt getSignedMaxValue(unsigned width);
   static APInt getSignedMinValue(unsigned width);
-  /// Reads a number of radix 10 or 16 with an optional "-". `value` gets the smallest width for the digits,
-  /// at least 1, plus one bit for the sign if `isSigned`. Returns false if the text is not such a number.
+  /// Reads a number of radix 10 or 16, which may begin with "-" if `isSigned`. `value` gets the smallest
+  /// width that can hold the number, at least 1. If `isSigned`, this includes a sign bit. Returns false if
+  /// the text is not such a number, or is very long.
   static bool fromText(StringRef text, unsigned radix, bool isSigned, APInt &value);
 
   unsigned getBitWidth() const { return width; }
@@ -85,7 +86,7 @@ public:
   APInt uadd_sat(const APInt &other) const;
   APInt sadd_sat(const APInt &other) const;
 
-  /// Both numbers must have the same width.
+  /// Numbers of different widths are never equal. `ult` and `slt` need numbers of the same width.
   friend bool operator==(const APInt &left, const APInt &right) {
     return left.width == right.width && left.getRawData() == right.getRawData();
   }

@@ -13,7 +13,7 @@
 
 namespace dosk {
 
-/// The hash of an object. Equal objects have equal hashes. Each run of a program computes different hashes.
+/// The hash of an object. Equal objects have equal hashes, but only within one run of the program.
 class hash_code {
 public:
   constexpr hash_code() = default;

@@ -129,9 +129,9 @@ private:
   char buffer[16384];
 };
 
-/// Standard output, shared by all threads. Lines of different threads are never mixed. The text is buffered;
-/// it is written when the process ends or when `errs()` is written to, so that both outputs appear in the
-/// right order.
+/// Standard output, shared by all threads. Lines of different threads are not mixed, unless a line is longer
+/// than 64 KB. The text is buffered; it is written when the process ends or when `errs()` is written to, so
+/// that both outputs appear in the right order.
 DOSK_EXPORT raw_ostream &outs();
 /// Whether a write to standard output has failed, for example because the disk is full.
 DOSK_EXPORT bool haveOutsFailed();

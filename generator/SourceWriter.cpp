@@ -155,7 +155,7 @@ void SourceWriter::appendFrom(const DefinitionLocation &location, const std::str
   if (text.ends_with(endOfCode))
     text.resize(text.size() - endOfCode.size());
   text += makeLineDirective(location.line, location.file);
-  // Doesn't break long lines, because the compiler would count each part.
+  // Doesn't break long lines, because the compiler would count each part as a line of the definition.
   std::istringstream stream(lines);
   for (std::string line; std::getline(stream, line);)
     text.append(depth * 2, ' ').append(line) += '\n';

@@ -30,7 +30,6 @@ usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [--pipeline=TEXT] 
 Passes:
 )help";
 
-/// Reads the arguments one after the other.
 class Reader {
 public:
   Reader(dosk::ArrayRef<std::string> arguments, Pass::ErrorHandler emitError)

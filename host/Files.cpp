@@ -85,7 +85,8 @@ std::optional<int> findOpenFile(const std::string &path) {
 
 /// Writes a new file, then renames it to `path`. `old` describes the existing file, if any.
 static bool replaceFile(const std::string &path, dosk::StringRef bytes, const struct stat *old) {
-  // Blocks all signals: a signal that ended the process now would leave the new file behind.
+  // Blocks all signals: a signal that ended the process now would leave the new file behind. The signals stay
+  // blocked, because the process ends soon.
   sigset_t signals;
   sigfillset(&signals);
   sigprocmask(SIG_BLOCK, &signals, nullptr);

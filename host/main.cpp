@@ -51,7 +51,7 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   return succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
 }
 
-/// Ends the process at once. No output has been written yet.
+/// Ends the process at once. This leaves no incomplete file, because the output is written last.
 static void giveUpOnMemory() {
   dosk::raw_fd_ostream(STDERR_FILENO) << "pyxo-host: there is not enough memory\n";
   _exit(InputFailed);

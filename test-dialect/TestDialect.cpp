@@ -160,7 +160,7 @@ dosk::LogicalResult TestDialect::verifyRegionResultAttribute(Operation *op, unsi
   return verifyDiscardableAttribute(op, attribute);
 }
 
-// Operations without a class, whose text the dialect reads and prints.
+// Operations that have no class, or no form in their definition. The dialect reads and prints their text.
 
 static dosk::ParseResult parseCustomFormat(OpAsmParser &parser, OperationState &) {
   return parser.parseKeyword("custom_format");

@@ -74,6 +74,7 @@ struct TestInlinerInterface : DialectInlinerInterface {
   }
 
 private:
+  /// If `attributes` contains `question`, passes the value through a new "test.type_changer". Keeps its type.
   static Value changeTypeIfAsked(OpBuilder &builder, Operation *call, Value value, DictionaryAttr attributes,
                                  dosk::StringRef question) {
     if (!attributes || !attributes.contains(question))

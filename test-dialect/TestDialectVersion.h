@@ -21,7 +21,7 @@ struct TEST_EXPORT TestDialectVersion : pyxo::DialectVersion {
     return version ? *version : TestDialectVersion();
   }
 
-  /// Before 2.0, some records had another form. The major version is compared as an unsigned number.
+  /// Before 2.0, some records had another encoding. The major version is compared as an unsigned number.
   bool isBefore2() const { return static_cast<uint32_t>(majorVersion) < 2; }
   bool isCurrent() const { return majorVersion == 2 && minorVersion == 0; }
 

@@ -145,8 +145,8 @@ private:
           });
   }
 
-  /// If an attribute needs its type, the parser reads the type first. It finds the type only behind an empty
-  /// text or one in angle brackets.
+  /// If an attribute needs its type, the parser reads the type first, although the type follows the form in
+  /// the text. The parser can only skip a form in angle brackets.
   void checkRequiredType() {
     bool needsType = definition.hasSelfType && definition.selfTypeValue.empty();
     if (needsType && !isInBrackets(form))

@@ -514,7 +514,7 @@ private:
     return parameter.isOptional() ? "pyxo::detail::isPresent(" + getter + ")" : "true";
   }
 
-  /// Returns the condition for writing the optional part with these elements. Empty without an anchor.
+  /// Returns the condition that the anchor is present. Empty if none of the elements is the anchor.
   std::string findCondition(const std::vector<FormElement> &elements) const {
     std::string condition;
     for (const FormElement &element : elements) {

@@ -31,14 +31,14 @@ struct BuildFunction {
   const DefinitionLocation *location = nullptr;
 };
 
-/// Returns the parameters in a function declaration, after a comma.
+/// Declares the parameters, each after a comma, as in ", pyxo::Value x, bool flag".
 std::string declareAll(const std::vector<Variable> &variables) {
   std::string result;
   for (const Variable &variable : variables)
     result += ", " + declare(variable.type, variable.name);
   return result;
 }
-/// Returns the arguments with which a function passes its parameters on, after a comma.
+/// Passes the parameters on to another function, each after a comma, as in ", x, flag".
 std::string passAll(const std::vector<Variable> &variables) {
   std::string result;
   for (const Variable &variable : variables)

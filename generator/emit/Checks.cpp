@@ -110,7 +110,8 @@ static void checkOperationName(const OperationDefinition &op, const LibraryDescr
                                          library.dialect + ".\" from the name"});
 }
 
-/// If the text leaves out a terminator, the generated parser creates it, without arguments.
+/// Reports implicit terminators that lack the trait IsTerminator, or can't be built without arguments. The
+/// generated parser builds them without arguments if the text leaves them out.
 static void checkImplicitTerminators(const std::deque<DefinitionFile> &files,
                                      const LibraryDescription &library, Problems &problems) {
   std::map<std::string, const OperationDefinition *> operations;

@@ -44,7 +44,7 @@ void checkInterfaceMethods(const std::string &className, InterfaceKind kind, con
 /// Reports names and types in interfaces that generated headers can't use.
 void checkInterfaces(const InterfaceSet &interfaces, Problems &problems);
 
-/// Reports problems that concern several definitions, such as equal names.
+/// Reports wrong names of definitions, and problems that concern several definitions, such as equal names.
 void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryDescription &library,
                          Problems &problems);
 

@@ -135,7 +135,7 @@ private:
       });
   }
 
-  /// Writes the table that refers to these fields, and says how the operation stores them.
+  /// Writes the table that refers to the tables of `emitFields`, and says how properties are stored.
   void emitPropertyTable(const std::vector<FormElement> &form) {
     std::string members = facts.propertiesClass();
     std::vector<std::string> declared, dictionary = listDictionary(form);

@@ -6,8 +6,8 @@
 #include "generator/form/Form.h"
 #include "generator/interfaces/InterfaceModel.h"
 
-// Each function here writes one kind of code for one operation class. Code for headers uses the full names of
-// the framework's classes. Code for sources is placed after `using namespace pyxo`.
+// Each `emit` function writes one kind of code for one class. Code for headers uses the full names of the
+// framework's classes. Code for sources is placed after `using namespace pyxo`.
 
 namespace generator {
 

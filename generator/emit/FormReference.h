@@ -79,8 +79,8 @@ inline bool hasKnownType(const OperationDefinition &op, const FormReference &sub
          (subject.kind == FormReference::Kind::Operand || group.isSingle());
 }
 
-/// Whether the element is a flag, which has no text of its own: the keyword before it, or the optional part
-/// around it, means true.
+/// Whether the element is a flag. In an optional part or a clause, a flag that isn't the first element has no
+/// text of its own: it is true if the part is present.
 inline bool isImplied(const OperationFacts &facts, const FormElement &element) {
   if (element.kind != FormElement::Kind::Name)
     return false;

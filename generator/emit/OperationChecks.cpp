@@ -307,8 +307,8 @@ private:
     }
   }
 
-  /// The remedy for a comparison of groups with several values: a trait, if it names all operands and
-  /// results.
+  /// Returns what to write instead of a comparison with an optional or variadic group. A trait can only
+  /// replace a comparison of all operands and results.
   std::string findReplacement(const OperationDefinition::Comparison &comparison) {
     auto isValue = [&](const std::string &name) { return findReference(facts, name).isValue(); };
     bool namesAll = !op.operandGroups.empty() &&

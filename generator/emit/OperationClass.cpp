@@ -186,7 +186,7 @@ void declareInferences(const OperationFacts &facts, SourceWriter &out) {
   }
 }
 
-/// Declares the functions that parse and print the operation, and those that store its properties.
+/// Declares the functions that parse and print the operation, and those that read and write its properties.
 void declareText(const OperationDefinition &op, SourceWriter &out) {
   if (op.hasForm || op.hasOwnText) {
     out.line("static dosk::ParseResult parse(pyxo::OpAsmParser &parser, pyxo::OperationState &state);");

@@ -128,8 +128,8 @@ void OperationFacts::findInference() {
   for (const auto &relation : op.typeRelations)
     if (relation.isInferred)
       addRelationInference(relation);
-  // With this trait, the result has the type of the first operand, even if the constraint allows only one
-  // type. That type is only used if there may be no operand.
+  // With SameOperandsAndResultType, the result gets the type of the first operand. But if this operand may be
+  // missing and the result's constraint allows only one type, the result gets that type.
   bool hasOperand = !op.operandGroups.empty() && op.operandGroups[0].isSingle();
   bool usesOperand = inference == Inference::Built ? hasOperand : declared && !infersTypes();
   if (op.hasTrait(SameOperandsAndResultType) && usesOperand)

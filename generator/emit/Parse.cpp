@@ -140,8 +140,8 @@ private:
     case Kind::PropertyDictionary:
       return addRead("parseProperties(parser, state)");
     case Kind::Custom:
-      // A custom directive gets an `if` statement of its own. It is given slots for operands and types:
-      // temporary objects, which store what was parsed when the statement ends. Later elements may need that.
+      // A custom directive gets an `if` statement of its own. It writes operands and types to temporary
+      // slots, whose destructors store them when the statement ends. Later elements may need them.
       flush();
       return out.lineFrom(op.formLocation, "if (readDirective($0))\n  return dosk::failure();",
                           callDirective(element));
@@ -198,7 +198,8 @@ private:
     }
   }
 
-  /// Also passes whether the text can end here: then `^name:` begins the next block and is no successor.
+  /// Like `call`, but also passes whether the text can end here. If it can, `^name:` is no successor, but
+  /// begins the next block.
   std::string callWithEnd(const std::string &function, const FormReference &subject) const {
     return format("form.$0($1, $2)", {function, subject.index(), mayEnd ? "true" : "false"});
   }
@@ -456,8 +457,8 @@ private:
     flush();
   }
 
-  /// For SameOperandsAndResultType: one written type is the type of all operands and results whose constraint
-  /// allows several types.
+  /// For SameOperandsAndResultType: uses one type in the text for all operands and results whose type isn't
+  /// known otherwise.
   void emitTraitTypes() {
     FormReference shared = typed.findShared(op);
     if (!shared.isValue())

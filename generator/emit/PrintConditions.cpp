@@ -82,8 +82,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormReference &subject) {
   }
 }
 
-/// Adds to `found` the elements that may be printed directly before `punctuation`. `isNext` says whether this
-/// may come next at the end of the list. Returns whether it may come next at the beginning.
+/// Adds to `found` the elements that may be printed directly before `punctuation`. `isNext` says whether
+/// `punctuation` may follow the last element. Returns whether it may follow the text before the first one.
 static bool findBefore(const OperationFacts &facts, const std::vector<FormElement> &elements,
                        const std::string &punctuation, bool isNext, std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {

@@ -48,8 +48,8 @@ private:
     for (const FormElement &element : elements) {
       if (isInOptionalPart && !element.isAnchor)
         requirePresence(element, path, isFirst);
-      // Behind the first element of an optional part, the parser expects each attribute, so it doesn't take a
-      // location there for that of the operation.
+      // Behind the first element of an optional part, the parser requires all attributes. So it can't mistake
+      // a location there for the location of the operation.
       if (!isInOptionalPart || isFirst)
         excludeLocation(element);
       isFirst &= element.isLayout();

@@ -127,7 +127,7 @@ public:
   std::string selfType() const;
 };
 
-/// All interfaces of a library in the order of their definitions. Bases come first.
+/// Interfaces in the order of their definitions: a base comes before the interfaces that are derived from it.
 class InterfaceSet {
 public:
   InterfaceDefinition &op(std::string name, std::string summary, DefinitionLocation location = {}) {

@@ -122,7 +122,7 @@ public:
   /// Whether the attribute's type is computed from the parameters if the text has none.
   bool hasImpliedType() const { return !selfTypeValue.empty() && selfTypeValue != "builder.getNoneType()"; }
   bool isChecked() const;
-  /// Whether the definition has conditions, besides a `verify` that is written by hand.
+  /// Whether the definition has conditions or `checked()`. A `verify` that is written by hand doesn't count.
   bool hasGeneratedChecks() const;
 };
 

@@ -6,8 +6,8 @@
 
 #include "generator/model/DefinitionLocation.h"
 
-// Constraints: what definitions demand of a single type, attribute, property or region. Each constraint is a
-// named constant in one of the files beside this one, so that all definitions can use it.
+// Constraints: what definitions demand of a single type, attribute, property or region. The files beside this
+// one contain common constraints, and functions that create others.
 //
 // Conditions and conversions are C++ expressions. A condition sees a type as `type`, an attribute as
 // `attribute` and a property as `value`. An expression that creates a type or attribute can use `builder`, a
@@ -30,8 +30,8 @@ struct TypeConstraint {
   /// The expression that creates the type, if only one type is allowed. The text then leaves out the type,
   /// and a result with this type needs no inference.
   std::string build = {};
-  /// The headers that the C++ code above needs, except those of the framework and those that are generated
-  /// for the same library.
+  /// The headers that the C++ code above needs, such as those of interfaces. Types and attributes need none
+  /// if they are built in or defined in the same library.
   std::set<std::string> headers = {};
   /// Whether the type is written without prefix and mnemonic where its class is known.
   bool hasShortForm = false;
@@ -61,8 +61,8 @@ struct AttributeConstraint {
   std::string storageClass = "pyxo::Attribute";
   /// A further condition on `attribute`, whose C++ class is `storageClass`.
   std::string condition = {};
-  /// The plain C++ type, such as `int64_t`, that getters, setters and builders accept instead of the
-  /// attribute. Empty if there is none.
+  /// The plain C++ type, such as `int64_t`, that accessors and builders use instead of the attribute. Empty
+  /// if there is none.
   std::string plainType = {};
   /// Converts `attribute` to the plain C++ type.
   std::string read = {};
@@ -102,8 +102,8 @@ struct PropertyConstraint {
   std::string defaultValue = {};
   std::set<std::string> headers = {};
   bool isOptional = false;
-  /// Whether the property is a flag. A flag that is the anchor of an optional part has no text of its own: it
-  /// is true if the optional part is present.
+  /// Whether the property is a flag. In an optional part, a flag that isn't the first element has no text of
+  /// its own: it is true if the part is present.
   bool isFlag = false;
   /// See `AttributeConstraint::fault`.
   std::string fault = {};

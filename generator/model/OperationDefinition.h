@@ -6,8 +6,7 @@
 
 namespace generator {
 
-/// A method of an interface, or another member, with its C++ body. A method without a body is written by hand
-/// elsewhere.
+/// An interface method that the class implements itself. Without a C++ body, it is written by hand elsewhere.
 struct Method {
   /// The name in the method table; see `InterfaceMethod::entry`.
   std::string entry;

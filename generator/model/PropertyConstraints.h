@@ -40,7 +40,7 @@ inline const PropertyConstraint Int64AsAttributeProp = {.summary = "int64_t",
                                                         .valueType = "int64_t"};
 inline const PropertyConstraint BoolProp = {
     .summary = "boolean", .kind = "BooleanProperty", .storage = "bool", .valueType = "bool", .isFlag = true};
-/// A flag. It is true if the text contains its keyword, or the optional part whose anchor it is.
+/// A flag for optional parts, as in "(`fast` x^)?". Elsewhere, its text is "unit" or "unit_absent".
 inline const PropertyConstraint UnitProp = {.summary = "unit property",
                                             .kind = "UnitProperty",
                                             .storage = "bool",
@@ -124,7 +124,8 @@ inline PropertyConstraint structProperty(const std::string &type, const std::str
           .headers = {header}};
 }
 
-/// An enumeration case or a set of bits. `kind` decides how it is written as text and as an attribute.
+/// An enumeration case or a set of bits. `kind` decides how it is written as text and as an attribute. In
+/// `kind`, "$" stands for the enumeration.
 inline PropertyConstraint enumProperty(const EnumerationName &enumeration,
                                        std::string kind = "EnumProperty<$>") {
   return {.summary = enumeration.summary,

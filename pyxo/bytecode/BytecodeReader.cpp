@@ -244,7 +244,7 @@ private:
   }
 
   /// Checks that the program isn't too large when each alias is counted as the text that it stands for; see
-  /// ProgramSize. An attribute or type counts once for each operation that uses it.
+  /// ProgramSize. An attribute or type counts each time that an operation uses it.
   LogicalResult checkSize(Operation *top) {
     if (impliedSizes.empty())
       return success();

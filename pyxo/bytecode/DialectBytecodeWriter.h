@@ -28,7 +28,7 @@ public:
   /// Writes an integer, which takes few bytes if it is small. Sign-extend signed integers to 64 bits first.
   void writeUnsigned(uint64_t value);
   void writeString(dosk::StringRef value);
-  /// For a string that might be destroyed after the call.
+  /// The same as `writeString`. Both copy the string.
   void writeOwnedString(dosk::StringRef value) { writeString(value); }
   void writeBoolean(bool value);
   /// Writes an array in which most elements are zero.

@@ -64,7 +64,8 @@ constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) {
 /// Similar operations share a record, the shape. It lists their result types if there are at most this many.
 /// Otherwise, each operation lists them itself, so that a small file can't create very many results.
 constexpr unsigned mostSharedResults = 4;
-/// The data of each resource begins at an offset in the file that is a multiple of this number.
+/// The data of all resources begins at an offset in the file that is a multiple of this number. Within this
+/// data, each resource has its own alignment.
 constexpr size_t resourceDataAlignment = AsmResourceBlob::largestAlignment;
 
 /// A growing sequence of bytes.
@@ -162,8 +163,8 @@ public:
     value = static_cast<size_t>(read);
     return true;
   }
-  /// Reads a number of elements. Fails if it exceeds the number of remaining bytes, since each element takes
-  /// at least one.
+  /// Reads the length of a list or string. Fails if it exceeds the number of remaining bytes, since each
+  /// element takes at least one.
   bool readCount(size_t &value) {
     uint64_t read;
     if (!readUnsigned(read) || read > getRemainingSize())

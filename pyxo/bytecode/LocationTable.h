@@ -115,7 +115,7 @@ public:
 
 private:
   /// The number of locations between two entries of `starts`, where a search can begin. A search reads at
-  /// most this many records.
+  /// most this many locations.
   static constexpr uint64_t distance = 64;
 
   std::string bytes;

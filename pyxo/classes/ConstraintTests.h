@@ -78,7 +78,8 @@ PYXO_EXPORT bool haveSameType(std::initializer_list<Type> types);
 PYXO_EXPORT bool haveSameElementType(std::initializer_list<Type> types);
 PYXO_EXPORT bool haveSameRank(std::initializer_list<Type> types);
 PYXO_EXPORT bool haveSameShape(std::initializer_list<Type> types);
-/// Whether all types have a static shape and the same number of elements.
+/// Whether all types have a static shape and the same number of elements. A null type isn't ignored here: it
+/// has no shape.
 PYXO_EXPORT bool haveSameElementCount(std::initializer_list<Type> types);
 
 /// The type of a value or of a typed attribute. Null for attributes without a type.

@@ -65,7 +65,7 @@ PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(
 PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalKeywords(
     const EnumerationDescription &enumeration, AsmParser &parser);
 
-/// Like `parseEnumeration`, but reads only one keyword or string, and the error message lists all keywords.
+/// Like `parseEnumeration`, but reads only one keyword or string, also for a bit set.
 PYXO_EXPORT dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmParser &parser,
                                              uint64_t &value);
 

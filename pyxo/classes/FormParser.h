@@ -44,7 +44,7 @@ public:
   OptionalParseResult parseOptionalOperands(unsigned group);
   /// Reads the operands of all groups as one list.
   dosk::ParseResult parseAllOperands();
-  /// Reads "(" operands ")", ... for a group of groups. Stores the length of each inner group in `sizes`.
+  /// Reads "(" operands ")", ... for a nested group. Stores the length of each of its lists in `sizes`.
   dosk::ParseResult parseOperandGroups(unsigned group, DenseI32ArrayAttr &sizes);
 
   // Types.
@@ -70,7 +70,7 @@ public:
   OptionalParseResult parseOptionalResultTypes(unsigned group) {
     return parseOptionalTypes(results[group], description.results[group]);
   }
-  /// Reads "(" types ")", ... for a group of groups, and adds all types to one list.
+  /// Reads "(" types ")", ... for a nested group, and adds all types to one list.
   dosk::ParseResult parseOperandGroupTypes(unsigned group);
   dosk::ParseResult parseAllOperandTypes();
   dosk::ParseResult parseAllResultTypes();
@@ -129,8 +129,8 @@ public:
 
   /// Reads the attribute dictionary and checks the constraints of inherent attributes in it.
   dosk::ParseResult parseAttributeDictionary(bool withKeyword = false);
-  /// Reads a case of the enumeration that the attribute class `T` contains. Returns nothing if no keyword
-  /// follows.
+  /// Reads a case of the enumeration that the attribute class `T` contains, as a keyword or a string. Returns
+  /// nothing if neither follows.
   template <class T>
   OptionalParseResult parseOptionalCase(dosk::StringRef name, T &attribute) {
     using E = decltype(attribute.getValue());
@@ -265,7 +265,7 @@ private:
   SourcePosition dictionaryLocation;
 };
 
-/// Reads `clause-set(...)`, where clauses can be in any order: checks that each clause appears only once.
+/// Checks that each clause of a `clause-set(...)` appears only once.
 class PYXO_EXPORT ClauseSet {
 public:
   explicit ClauseSet(OpAsmParser &parser) : parser(parser) {}

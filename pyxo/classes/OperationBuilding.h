@@ -33,7 +33,7 @@ PYXO_EXPORT void addLists(OperationState &state, const OperationDescription &des
 PYXO_EXPORT void addListsWithProperties(OperationState &state, const OperationDescription &description,
                                         ValueRange operands, dosk::ArrayRef<NamedAttribute> attributes);
 
-/// Returns the length of each range, for an operand group that is a range of ranges.
+/// Returns the length of each list in a nested group.
 PYXO_EXPORT DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges);
 
 /// Returns how many operands or results a builder received for a group. `group` is a value or type (null if

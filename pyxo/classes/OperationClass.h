@@ -94,7 +94,7 @@ public:
     return operands.slice(start, length);
   }
   auto getODSOperand(unsigned index) const { return detail::getFirst(getODSOperands(index)); }
-  /// Splits a group of groups into ranges of the given sizes.
+  /// Splits a nested group into ranges of the given sizes.
   dosk::SmallVector<RangeT> splitODSOperands(unsigned index, DenseI32ArrayAttr sizes) const {
     dosk::SmallVector<RangeT> groups;
     RangeT rest = getODSOperands(index);

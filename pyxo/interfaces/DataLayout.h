@@ -7,8 +7,8 @@
 namespace pyxo {
 
 /// Sizes and alignments of types at a position in the IR. Types that implement DataLayoutTypeInterface
-/// compute their own. For other types, the closest enclosing operation with a layout decides. If there is
-/// none, the defaults apply.
+/// compute their own. For other types, the closest enclosing operation with DataLayoutOpInterface decides. If
+/// there is none, the defaults apply.
 class PYXO_EXPORT DataLayout {
 public:
   DataLayout() = default;

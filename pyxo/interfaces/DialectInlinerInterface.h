@@ -12,24 +12,24 @@ class PYXO_EXPORT DialectInlinerInterface : public DialectInterface::Base<Dialec
 public:
   explicit DialectInlinerInterface(Dialect *dialect) : Base(dialect) {}
 
-  // Whether inlining is legal. By default, it never is. `wouldBeCloned` says whether the function's body is
-  // copied instead of moved.
+  // Whether inlining is legal. By default, it never is. `wouldBeCloned` is always true, because the inliner
+  // copies the function's body.
 
   virtual bool isLegalToInline(Operation *call, Operation *callable, bool wouldBeCloned) const;
   virtual bool isLegalToInline(Region *destination, Region *source, bool wouldBeCloned,
                                IRMapping &mapping) const;
   virtual bool isLegalToInline(Operation *op, Region *destination, bool wouldBeCloned,
                                IRMapping &mapping) const;
-  /// Whether the inliner also checks the operations nested in `op`.
+  /// Whether the inliner checks the operations nested in `op`, and inlines calls among them.
   virtual bool shouldAnalyzeRecursively(Operation *op) const;
 
   // How values and terminators are replaced.
 
-  /// Called if the body has several blocks. Replaces a terminator, so that control continues in
+  /// Called if the body has several blocks. Replaces a terminator that returns, so that control continues in
   /// `destination`.
   virtual void handleTerminator(Operation *terminator, Block *destination) const;
-  /// Called if the body has one block. Replaces the results of the call by the operands of the terminator,
-  /// which is erased later.
+  /// Called if the body has one block. Replaces `valuesToReplace`, which stand for the results of the call,
+  /// by the operands of the terminator. The inliner erases the terminator later.
   virtual void handleTerminator(Operation *terminator, ValueRange valuesToReplace) const;
   /// Converts an argument or result whose type differs between call and function. If it returns null, the
   /// call is not inlined.

@@ -6,7 +6,7 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Value.h"
 
-// Side effects: an effect has a class, a resource that it applies to, and optionally a value.
+// Side effects: an effect has a class, a resource that it applies to, and optionally a value or symbol.
 
 namespace pyxo {
 

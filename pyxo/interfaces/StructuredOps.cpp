@@ -5,9 +5,9 @@
 #include "pyxo/interfaces/LinalgOp.h"
 #include "pyxo/ir/BuiltinTypes.h"
 
-// Implements methods of structured operations using only their indexing maps, iterator types and inits: the
-// operands with the initial values of the results. The verifier calls these methods before it has checked the
-// attributes, so all of them accept missing entries.
+// Implements methods of structured operations, using their indexing maps, iterator types, body and inits. An
+// init is an operand with the initial value of a result. The verifier calls these methods before it has
+// checked the attributes, so all of them accept missing entries.
 
 namespace pyxo {
 

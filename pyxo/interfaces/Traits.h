@@ -54,7 +54,7 @@ public:
   static RegionKind getRegionKind(unsigned) { return RegionKind::Graph; }
 };
 
-/// Includes NVVM::RequiresSMInterface, so a class doesn't list that interface.
+/// Adds NVVM::RequiresSMInterface to a class and implements it, so the class doesn't list that interface.
 template <unsigned... versions>
 struct NVVMRequiresSM {
   template <class Concrete>
@@ -69,7 +69,7 @@ struct NVVMRequiresSM {
   };
 };
 
-// These traits implement InferTypeOpInterface and InferShapedTypeOpInterface.
+// Traits for InferTypeOpInterface and InferShapedTypeOpInterface.
 
 /// For operations whose results are tensors. Makes the result types from the components that the operation
 /// infers.

@@ -76,8 +76,8 @@ public:
   dosk::ArrayRef<AffineTerm> getTerms() const;
 
   bool isIdentity() const;
-  /// Whether the map only selects and reorders dimensions: there is at least one result, and each result is a
-  /// different dimension.
+  /// Whether the map only selects and reorders dimensions: it has results, but no symbols, and each result is
+  /// a different dimension.
   bool isProjectedPermutation() const;
   /// The index of the first result that is just this dimension.
   std::optional<unsigned> getResultPosition(unsigned dimension) const;

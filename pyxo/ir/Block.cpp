@@ -172,8 +172,8 @@ void Block::moveOneByOne(Operation *before, Block *source, Operation *from, Oper
 }
 
 bool Block::movesMost(const Block &source, Operation *from, Operation *to) const {
-  // For each operation that moves, `other` advances by one of the operations that don't: first those of
-  // `source`, then those of this block. So this takes no longer than moving the fewer of the two.
+  // Visits the moving operations and the others at the same pace: first the others in `source`, then those in
+  // this block. So the time only depends on the smaller group.
   unsigned surplus = 0;
   bool isInThisBlock = false;
   Operation *other = &source.front();

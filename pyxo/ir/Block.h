@@ -80,8 +80,8 @@ public:
   /// Unlinks an operation. The caller then owns the operation.
   void remove(Operation *op);
   /// Moves the operations of `source` from `from` up to, but not including, `to` (null: up to the end) in
-  /// front of `before`. The time grows with the number of moved operations. If the blocks differ and most of
-  /// their operations are moved, it grows with the number of the others instead.
+  /// front of `before`. The time grows with the number of moved operations. If these are most operations of
+  /// both blocks, only the first such move takes that long. Later ones grow with the number of the others.
   void splice(Operation *before, Block &source, Operation *from, Operation *to);
   void clear();
 
@@ -111,7 +111,7 @@ private:
   const detail::IntrusiveList<Block> *getList() const;
   void renumberArgumentsFrom(unsigned index);
   void link(Operation *before, Operation *op);
-  /// Moves operations one by one, from another block or from a chain that is in no block (`source` is null).
+  /// Moves operations one by one, from `source` or, if that is null, from a chain that is in no block.
   void moveOneByOne(Operation *before, Block *source, Operation *from, Operation *to);
   /// Whether the operations that `splice` moves are many more than all other operations in the two blocks.
   bool movesMost(const Block &source, Operation *from, Operation *to) const;

@@ -132,8 +132,9 @@ public:
   /// The operation before which new operations are inserted; null at the end of the block.
   Operation *getInsertionOperation() const { return points.back().getOperation(); }
 
-  /// Restores the insertion point when the guard is destroyed. If a rewriter erases the block or the
-  /// operation at the saved insertion point, the point moves to where they were.
+  /// Restores the insertion point when the guard is destroyed. If a rewriter erases the operation at this
+  /// point or around it, the point moves to where that operation was. If a rewriter erases the block, the
+  /// point is unset.
   class InsertionGuard {
   public:
     explicit InsertionGuard(OpBuilder &builder) : builder(builder) {
@@ -154,8 +155,8 @@ public:
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
   Operation *create(Location location, dosk::StringRef name, ValueRange operands, TypeRange types = {},
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
-  /// Returns a state for the `build` functions of the class. Ends the process with an error if the class is
-  /// not registered in the context.
+  /// Returns a state for the `build` functions of the class. A fatal error if no loaded or recorded dialect
+  /// has the operation.
   template <class OpT>
   OperationState makeState(Location location) {
     return makeState(location, TypeID::get<OpT>(), OpT::getOperationName());
@@ -184,7 +185,7 @@ public:
     return results.empty() ? Value() : results.front();
   }
   /// Folds an operation that is in a block. On success, adds the values that can replace its results to
-  /// `results`. The operation stays.
+  /// `results`. The operation stays. On failure, it may have been changed in place.
   dosk::LogicalResult tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results) {
     return fold(op, results, false);
   }

@@ -187,9 +187,9 @@ public:
 
   dosk::APInt getValue() const;
   Type getType() const { return getImpl()->get<0>(); }
-  /// The integer, sign-extended to 64 bits, whatever the signedness of the type.
+  /// The integer, sign-extended or truncated to 64 bits, whatever the signedness of the type.
   int64_t getInt() const;
-  /// The integer, zero-extended to 64 bits.
+  /// The integer, zero-extended or truncated to 64 bits.
   uint64_t getUInt() const { return getImpl()->get<1>(); }
   bool hasSign() const { return detail::hasSign(getType()); }
   /// The number as it is printed, truncated to 64 bits.
@@ -340,9 +340,10 @@ public:
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::StringRef> values);
   /// Returns null if one of the attributes doesn't have the element type.
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<Attribute> values);
-  /// `bytes` has the elements in little-endian order, each in whole bytes. If it has only one element, the
-  /// attribute is a splat.
+  /// `bytes` has the elements in little-endian order, each in 1, 2, 4 or 8 bytes, or in a multiple of 8. If
+  /// there is only one element, the attribute is a splat.
   static DenseElementsAttr getFromRawBuffer(ShapedType type, dosk::ArrayRef<char> bytes);
+  /// Like `getFromRawBuffer`. `elementBytes` must be the size of an element. The flags are ignored.
   static DenseElementsAttr getRawIntOrFloat(ShapedType type, dosk::ArrayRef<char> bytes, int64_t elementBytes,
                                             bool isInteger, bool isSigned);
 
@@ -351,7 +352,7 @@ public:
   Type getElementType() const { return getShapedType().getElementType(); }
   int64_t getNumElements() const { return getShapedType().getNumElements(); }
   bool isSplat() const;
-  /// The common element of a splat. A fatal error if the elements differ.
+  /// The common element of a splat. A fatal error if the attribute is not a splat.
   template <class T>
   T getSplatValue() const {
     if (!isSplat())

@@ -12,7 +12,7 @@ public:
   explicit BuiltinDialect(PYXOContext *context);
 
 private:
-  // Each function is defined next to the storage classes that it registers.
+  // Each function is defined next to the classes that it registers.
   void registerTypes();
   void registerAffineMaps();
   void registerAttributes();

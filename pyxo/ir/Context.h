@@ -36,7 +36,7 @@ public:
   T *getLoadedDialect() {
     return static_cast<T *>(getLoadedDialect(T::getDialectNamespace(), TypeID::get<T>()));
   }
-  /// The dialect. Loads it if it is recorded. Null if it is unknown.
+  /// The dialect. Loads it if it is recorded. Null if it is unknown or being constructed right now.
   Dialect *getOrLoadDialect(dosk::StringRef name);
   template <class T>
   T *getOrLoadDialect() {
@@ -47,8 +47,8 @@ public:
   /// The dialect with this name and class. If it is not loaded yet, `construct` creates it.
   Dialect *getOrLoadDialect(dosk::StringRef name, TypeID dialectID,
                             dosk::function_ref<std::unique_ptr<Dialect>()> construct);
-  /// Whether the dialect is being constructed right now. Dialects that it depends on then don't load it
-  /// again, so that cyclic dependencies are possible.
+  /// Whether the dialect is being constructed right now. If two dialects load each other, their constructors
+  /// must check this before they call `getOrLoadDialect<T>()`. Otherwise, the recursion never ends.
   bool isDialectLoading(dosk::StringRef name);
   void loadAllAvailableDialects();
   /// All loaded dialects, in the order of loading.

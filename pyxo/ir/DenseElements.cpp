@@ -72,8 +72,7 @@ namespace {
 /// Whether elements of the type are stored as bytes. Other types can only have strings as elements.
 bool hasBytes(Type type) { return type.isIntOrIndexOrFloat() || isa<DenseElementType>(type); }
 
-/// Whether `count` entries are enough for a constant of the type: one for each element, or a single one for
-/// all.
+/// Whether a constant of the type can have `count` entries: one for each element, or a single one for all.
 bool canHold(Type type, size_t count) {
   if (!isa<RankedTensorType, VectorType>(type) || !ShapedType(type).hasStaticShape())
     return false;

@@ -72,9 +72,8 @@ public:
   virtual Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location);
 
   /// Reads an attribute of the dialect, after "#PREFIX.". `type` is the type that follows the attribute, or
-  /// the expected type; it may be null. The reader must find the end of the attribute to see whether a type
-  /// follows. If the attribute is more than a word or a text in angle brackets, the reader calls this
-  /// function twice: first to find the end, then with the type that follows.
+  /// the expected type; it may be null. If a type follows an attribute that is longer than `name` or
+  /// `name<...>`, the reader calls this function twice: first to find the end, then with the type.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
   /// Prints an attribute, after "#PREFIX.". Must be overridden if a class has parameters.
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
@@ -86,8 +85,8 @@ public:
   /// The parser for an unregistered operation, or for a registered operation without its own parser. `name`
   /// includes the dialect's prefix. If this returns `std::nullopt`, the custom form is an error.
   virtual std::optional<ParseOpHook> getParseOperationHook(dosk::StringRef name) const;
-  /// The printer for an unregistered operation, or for a registered operation without its own printer. Called
-  /// after the name was printed. An empty function selects the generic form.
+  /// The printer for an unregistered operation, or for a registered operation without its own printer. It
+  /// prints the text after the name. An empty function selects the generic form.
   virtual PrintOpHook getOperationPrinter(Operation *op) const;
 
   virtual dosk::LogicalResult verifyRegionArgAttribute(Operation *op, unsigned regionIndex,

@@ -42,8 +42,7 @@ void printInBrackets(AsmPrinter &printer, ArrayRef<Attribute> parameters) {
     printer << "<" << parameters << ">";
 }
 
-/// Creates the data by which the context knows a class of attributes or types that was defined at run time.
-/// Its instances consist of parameters only.
+/// Creates the record of a class of attributes or types that was defined at run time.
 template <class Handle>
 detail::AbstractClass<Handle> makeRecord(DynamicDefinition<Handle> &definition) {
   using Value = DynamicValue<Handle>;

@@ -3,8 +3,8 @@
 #include <functional>
 
 // Makes handles usable in standard containers: attributes, types, values, operations and TypeIDs. The
-// specializations are inside `namespace std`, because g++ 11 confuses a constrained `struct std::hash<T>`
-// with the constrained specializations of other libraries.
+// specialization is inside `namespace std`, because g++ 11 confuses a constrained `struct std::hash<T>` with
+// the constrained specializations of other libraries.
 namespace std {
 template <class T>
 requires requires(const T &handle) { handle.getAsOpaquePointer(); }

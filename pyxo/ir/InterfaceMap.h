@@ -17,7 +17,7 @@ struct InterfaceList {};
 /// Maps the TypeID of each interface of a registered class to its method table.
 ///
 /// A table is a plain struct of function pointers, and the map owns it. A derived table refers to the tables
-/// of its base interfaces, so these must be inserted first.
+/// of its base interfaces, so these should be inserted first.
 class PYXO_EXPORT InterfaceMap {
 public:
   InterfaceMap() = default;

@@ -4,8 +4,8 @@
 
 namespace pyxo::detail {
 
-/// A pointer, a 15-bit number and a flag in a single 64-bit word. This makes results and operands a third
-/// smaller. A program can have millions of them, so every pass reads much less memory.
+/// A pointer, a 15-bit number and a flag in a single 64-bit word. This makes results a third smaller, and
+/// operands a quarter. A program can have millions of them, so every pass reads much less memory.
 ///
 /// On the supported systems, the upper 16 bits of a program's addresses are always zero.
 template <class T>

@@ -142,7 +142,7 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
   } else if constexpr (requires(Concrete concrete, typename Concrete::FoldAdaptor adaptor) {
                          concrete.fold(adaptor, results);
                        }) {
-    // No trait to try: operations with several results have no folding trait.
+    // Doesn't try the traits: except for `IsCommutative`, they only fold operations with one result.
     return Concrete(op).fold(typename Concrete::FoldAdaptor(constants, Concrete(op)), results);
   } else {
     static_assert(
@@ -190,7 +190,7 @@ public:
 
   static bool classof(Operation *op) { return op->getName().getTypeID() == TypeID::get<Concrete>(); }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
-  /// Attribute names to intern when the class is registered, so that frequent lookups are fast.
+  /// The names of the inherent and derived attributes. The operand segment sizes, if any, must be the last.
   static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
 
   static dosk::ArrayRef<TypeID> getTraits() { return detail::getTraitIDs<Traits<void>...>(); }

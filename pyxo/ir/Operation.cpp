@@ -103,8 +103,7 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
     for (NamedAttribute entry : attributes)
       if (isCurrent(entry))
         name.getImpl()->setInherentAttr(op, entry.getName(), entry.getValue());
-  // An attribute of the wrong class clears its property. Properties with a default must never be null, so
-  // this sets the default again.
+  // An attribute of the wrong class clears its property. This sets the default again, if there is one.
   if (tookSome)
     name.getImpl()->populateDefaultProperties(name, op->getPropertiesStorage());
   return rest.getDictionary(op->getContext());

@@ -211,8 +211,7 @@ public:
   void copyProperties(PropertyRef source);
 
   // Walking. The callback takes `Operation *`, an operation class or an interface. It returns nothing or a
-  // `WalkResult`. It may erase its operation, except in a pre-order walk that continues inside this
-  // operation.
+  // `WalkResult`. It may erase its operation. In a pre-order walk, it must then return `Skip` or `Interrupt`.
 
   template <WalkOrder order = WalkOrder::PostOrder, class Callback>
   WalkResult walk(Callback &&callback);
@@ -287,8 +286,8 @@ private:
   uint32_t numSuccessors : 8;
   uint32_t numRegions : 8;
   uint32_t hasGrownOperands : 1;
-  /// Whether the operation was created before its class was registered. Then it has no memory for properties,
-  /// and `LateProperties` stores them.
+  /// Whether the name was unregistered when the operation was created. Then the operation has no memory for
+  /// properties. If its class is registered later, `LateProperties` stores them.
   uint32_t isOlderThanClass : 1;
   /// The offset in the memory chunk, see `OperationArena`. 0 if the operation has its own allocation.
   uint32_t offsetInChunk : 14;
@@ -317,7 +316,7 @@ void checkParents(const Operation *parent, IsMoving isMoving) {
       dosk::report_fatal_error("putting an operation into a region of its own");
 }
 
-/// Stored before the operands that no longer fit into the memory directly after their operation.
+/// The start of the array that holds the operands if they no longer fit directly after their operation.
 struct GrownOperands {
   Operation *owner;
   uint64_t capacity;

@@ -9,7 +9,7 @@
 #include "dosk/Process.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// A function of the sanitizer. Declared here, since g++ has no header for it.
+// A function of the address sanitizer: makes it report later accesses to the given memory.
 extern "C" void __asan_poison_memory_region(const volatile void *begin, size_t size);
 #else
 static void __asan_poison_memory_region(const volatile void *, size_t) {}
@@ -18,9 +18,9 @@ static void __asan_poison_memory_region(const volatile void *, size_t) {}
 namespace pyxo {
 
 struct OperationArena::Chunk {
-  /// The number of objects in the chunk that still exist. Only exact after `closeChunk`: while the arena adds
-  /// objects, it counts them elsewhere, which needs no atomic operations, and `users` contains
-  /// `usersOfOpenChunk` instead, so that it can't reach 0.
+  /// After `closeChunk`, the number of objects in the chunk that still exist. Before that, the arena counts
+  /// new objects in `made`, which needs no atomic operations. `users` begins with `usersOfOpenChunk`, so that
+  /// it can't reach 0 meanwhile.
   std::atomic<uint32_t> users;
 
   void drop(uint32_t count) {
@@ -29,7 +29,7 @@ struct OperationArena::Chunk {
   }
 };
 
-/// Added to `Chunk::users` while the arena adds objects. Greater than the number of objects in any chunk.
+/// The first value of `Chunk::users`. Greater than the number of objects in any chunk.
 static constexpr uint32_t usersOfOpenChunk = 1 << 30;
 /// The offset of the first object in a chunk. A multiple of 16 bytes.
 static constexpr size_t chunkHead = 16;

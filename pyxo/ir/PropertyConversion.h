@@ -6,7 +6,7 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Diagnostics.h"
 
-// These functions convert plain properties to attributes and back. `convertFromAttribute` only changes the
+// These functions convert plain C++ values to attributes and back. `convertFromAttribute` only changes the
 // storage if it succeeds. Its error message is appended to the text that `emitError` has already written.
 
 namespace pyxo {

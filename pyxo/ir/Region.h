@@ -46,6 +46,7 @@ public:
   void remove(Block *block);
   /// Moves all blocks of `other` before `before`, or to the end if that is null.
   void takeBlocks(Region &other, Block *before = nullptr);
+  /// Replaces all blocks by those of `other`.
   void takeBody(Region &other);
   /// Destroys the blocks, even if their values still have uses.
   void clear();

@@ -63,13 +63,14 @@ public:
 
   static UseRange getSymbolUses(Operation *symbol, Operation *from);
   static bool symbolKnownUseEmpty(Operation *symbol, Operation *from);
-  /// Whether all symbol names in `op` would keep their meaning if `op` or a copy was directly in a region of
-  /// `newParent`. Also false if `op` is a symbol itself and is not in `newParent` yet.
+  /// Whether all symbol references in `op` would keep their meaning if `op` or a copy was directly in a
+  /// region of `newParent`. Also false if `op` is a symbol itself and is not in `newParent` yet.
   static bool keepsMeaningIn(Operation *op, Operation *newParent, SymbolTableCollection &tables);
   /// Whether `keepsMeaningIn` is true for every operation directly in the region.
   static bool keepsMeaningIn(Region &region, Operation *newParent, SymbolTableCollection &tables);
-  /// Changes the name in all uses, but not in the symbol itself. If a use would then mean another symbol,
-  /// fails without changing anything.
+  /// Changes the name in all uses, but not in the symbol itself. If another symbol in the same table already
+  /// has the new name, the uses then refer to that one. If a reference would change its meaning in any other
+  /// way, fails without changing anything.
   static dosk::LogicalResult replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from);
 
 private:

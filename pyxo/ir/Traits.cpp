@@ -209,7 +209,7 @@ private:
 }  // namespace
 
 LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
-  // Outside an operation that is in no block, there are no values that it could use.
+  // An operation that is in no block can't use values from outside, so there is nothing to check.
   OpOperand *operand = op->getBlock() ? IsolationCheck(op).findOutsideOperand() : nullptr;
   if (!operand)
     return success();

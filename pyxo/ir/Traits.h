@@ -108,7 +108,7 @@ public:
   operator Value() const { return this->getOperation()->getResult(0); }
 };
 
-/// Provides accessors for a single result of type `ResultT`. Must be listed after the trait `OneResult`.
+/// Provides accessors for a single result of type `ResultT`. The trait `OneResult` checks that there is one.
 template <class ResultT>
 struct OneTypedResult {
   template <class Concrete>

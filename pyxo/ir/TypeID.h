@@ -47,8 +47,8 @@ inline dosk::hash_code hash_value(TypeID id) { return dosk::hash_value(id.getAsO
 
 namespace detail {
 
-/// The address of such an object is an explicit TypeID. Aligned to 8 bytes, since hash tables ignore the
-/// lowest three bits of these addresses.
+/// The address of such an object is a TypeID. Aligned to 8 bytes, since hash tables ignore the lowest three
+/// bits of these addresses.
 struct alignas(8) TypeIDStorage {
   char unused = 0;
 };

@@ -37,7 +37,7 @@ public:
   /// Works on `getOperation()`. An error that is reported doesn't make the pass fail; call
   /// `signalPassFailure` for that.
   virtual void runOnOperation() = 0;
-  /// Copies the object, but not the values of its options: call `clone` for a complete copy.
+  /// Copies the object. `clone` calls this function, and then copies the options.
   virtual std::unique_ptr<Pass> clonePass() const = 0;
   /// Sets options from a text such as `rounds=3 mode="as is"`.
   virtual dosk::LogicalResult initializeOptions(dosk::StringRef text, ErrorHandler emitError);
@@ -58,7 +58,7 @@ public:
 protected:
   /// The text of `opName` must live as long as the pass. The name of an operation class always does.
   explicit Pass(TypeID passID, dosk::StringRef opName = {}) : passID(passID), opName(opName) {}
-  /// The list of options starts empty: the options of the new object register themselves.
+  /// The list of options starts empty. `clone` fills it.
   Pass(const Pass &other) : passID(other.passID), opName(other.opName) {}
 
   Operation *getOperation() const { return operation; }

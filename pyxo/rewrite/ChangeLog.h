@@ -61,7 +61,7 @@ public:
   /// Forgets all changes, and destroys the erased operations and blocks.
   void commit();
 
-  // Recording changes that were already made.
+  // Recording changes. The functions `add...` record a change that was already made.
 
   void addInserted(Operation *op, OpBuilder::InsertPoint previous);
   void addInserted(Block *block, Region *previous, Block *previousNext);

@@ -132,8 +132,8 @@ void ConversionCasts::copyCastsBeforeUser(OpOperand &first) {
     if (!pendingCasts.isPendingCast(cast))
       continue;
     unsigned number = OpResult::castFrom(use.get()).getResultNumber();
-    // If an earlier user already needed this cast, other values have replaced it, perhaps at another place.
-    // Then their place counts.
+    // If an earlier user already needed this cast, `results` has the values that replaced it. They may be at
+    // another place, so this checks them instead of the cast.
     const Values *known = results.find(cast);
     if (isDefined(known ? (*known)[number] : use.get(), user))
       continue;

@@ -15,7 +15,7 @@ namespace detail {
 
 /// How many patterns may be applied in a row, each to the result of the last. Loop peeling needs thousands.
 constexpr size_t maxPatternsInARow = 10'000;
-/// How many patterns that convert a region may be nested. Each uses native stack.
+/// How many patterns that convert a region may be nested. Each of them calls the driver recursively.
 constexpr unsigned maxRegionDepth = 500;
 /// How many patterns may be undone: in a small conversion, and for each operation of a large one.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
@@ -100,7 +100,7 @@ bool ConversionDriver::legalize(Operation *op, Legality legality) {
   beginAttempt(op, legality);
   while (true) {
     Attempt &attempt = attempts.back();
-    // The attempt for a product is now the last one, so the loop continues with it.
+    // If `beginNextProduct` adds an attempt for a product, the loop continues with this attempt.
     if (attempt.step && beginNextProduct(*attempt.step))
       continue;
     bool isConverted = attempt.step && finishStep(attempt);
@@ -281,7 +281,7 @@ bool ConversionDriver::finishStep(Attempt &attempt) {
 bool ConversionDriver::undo(const Step &step) {
   leave(step.pattern);
   bool hasChanges = step.pattern && log.hasChanges(step.start);
-  // Folds and patterns that didn't match only count if other patterns were applied in the meantime.
+  // `undone` counts patterns that changed something, and steps during which other patterns were tried.
   if (hasChanges && !config.allowPatternRollback && mode != ConversionMode::Analysis)
     stop("needs a pattern to be undone, which is not allowed: " +
          (step.end != 0 ? whyUndone
@@ -309,8 +309,8 @@ bool ConversionDriver::mayChange(Value value) {
 bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
   if (!config.buildMaterializations)
     return true;
-  // If a cast is left out, the casts that only this cast uses are left out, too. `getMade` returns the newest
-  // cast first, so the loop reaches each cast after the casts that use it.
+  // A cast is left out if existing values can be used instead, or if all its users are left out. `getMade`
+  // returns the newest cast first, so the loop reaches each cast after the casts that use it.
   dosk::SetVector<Operation *> leftOut;
   auto isLeftOut = [&](Operation *user) { return leftOut.contains(user); };
   for (Operation *cast : pendingCasts.getMade(step.start, step.end)) {
@@ -412,7 +412,7 @@ void ConversionDriver::report(Operation *op, Legality legality) const {
       << reason;
 }
 
-/// Removes casts of earlier conversions that only undo pending casts.
+/// Removes casts of earlier conversions that only reverse pending casts.
 void ConversionDriver::removeRoundTrips() {
   dosk::SetVector<Operation *> casts;
   for (Operation *inner : pendingCasts.getMade(0, log.size()))

@@ -61,15 +61,16 @@ private:
     const RewritePattern *pattern;
     /// The size of the log before the step.
     size_t start;
-    /// The value of `patternCount` when the step began, including `pattern`. If `patternCount` has grown
-    /// since, other patterns were applied during the step: to its products, or in a region that the pattern
-    /// converts.
+    /// The value of `patternCount` at the start of the step, with `pattern` already counted. If
+    /// `patternCount` has grown since, other patterns were tried during the step: on its products, or in a
+    /// region that `pattern` converts.
     size_t patternNumber;
-    /// The size of the log after the step.
+    /// The size of the log before the products are converted. Stays 0 if the fold or pattern fails.
     size_t end = 0;
     std::vector<Operation *> products = {};
     size_t nextProduct = 0;
-    /// Products that are still illegal but have users. The conversion of the users may erase them.
+    /// Operations that must be legal or erased at the end of the step. These are the operation of the
+    /// attempt, and illegal products with users: the conversion of the users may erase them.
     dosk::SmallVector<Operation *, 1> unconverted = {};
     bool hasFailed = false;
   };
@@ -94,8 +95,8 @@ private:
   dosk::LogicalResult fold(Operation *op);
   /// Applies the pattern or, if it is null, folds the operation.
   dosk::LogicalResult applyOnce(const RewritePattern *pattern, Operation *op);
-  /// Does the same, but repeats folds and patterns with bounded recursion. Returns whether anything has
-  /// changed.
+  /// Calls `applyOnce`, and repeats folds and patterns with bounded recursion. If it returns false, the
+  /// changes must be undone.
   bool apply(const RewritePattern *pattern, Operation *op);
   /// Begins an attempt for the next product that is not legal. False if none is left.
   bool beginNextProduct(Step &step);
@@ -148,7 +149,8 @@ private:
   /// A stack: each attempt works on a product of the attempt below it, or on an operation in a region that
   /// the pattern of that attempt converts.
   std::deque<Attempt> attempts;
-  /// Patterns whose products are being made legal. They must not be applied to these products.
+  /// Patterns without bounded recursion whose products are being made legal. They must not be applied to
+  /// these products.
   std::vector<const RewritePattern *> inProgress;
   unsigned regionDepth = 0;
   /// The reason why the last matching pattern was undone.
@@ -158,7 +160,7 @@ private:
   std::unordered_map<Operation *, std::string> unconvertible;
   /// The reason why the conversion ends early; empty while it goes on.
   std::string whyStopped;
-  /// The number of patterns that were applied.
+  /// The number of patterns that were tried, including those that didn't match.
   size_t patternCount = 0;
   /// How many patterns may be undone, and how many were. Without a limit, trying all combinations of patterns
   /// that fail could take forever.

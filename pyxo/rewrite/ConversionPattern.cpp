@@ -192,7 +192,6 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
   return converted;
 }
 
-/// Whether each argument keeps its type.
 static bool changesNothing(const TypeConverter::SignatureConversion &conversion, Block *block) {
   for (unsigned i = 0; i < conversion.getNumArguments(); ++i)
     if (conversion.getArgument(i).inputCount != 1 || conversion.getArgument(i).firstInput != i)

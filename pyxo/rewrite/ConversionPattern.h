@@ -12,15 +12,15 @@ class ConversionDriver;
 /// The rewriter of a dialect conversion. It changes the IR immediately and records how to undo each change.
 ///
 /// If a value is replaced by several values or by a value of another type, its users keep an operand of the
-/// old type until they are converted. `getRemappedValue` and the operands that conversion patterns receive
-/// are the new values.
+/// old type until they are converted. Conversion patterns receive the new values as operands, and
+/// `getRemappedValue` returns them.
 class PYXO_EXPORT ConversionPatternRewriter final : public PatternRewriter {
 public:
   explicit ConversionPatternRewriter(detail::ConversionDriver &driver, PYXOContext *context,
                                      OpBuilder::Listener *listener)
       : PatternRewriter(context, listener), driver(driver) {}
 
-  // Replacing values by values of any number and type.
+  // Replacing a value by any number of values, of any types.
 
   void replaceOp(Operation *op, ValueRange values) override;
   void replaceOp(Operation *op, Operation *replacement) override;
@@ -37,15 +37,15 @@ public:
   void replaceUsesWithIf(Value from, ValueRange to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
                          bool *allReplaced = nullptr);
 
-  /// Replaces a block by a new one with other arguments, and returns the new block. Without a converter,
-  /// arguments that change their type must be unused.
+  /// Replaces a block by a new one with other arguments, and returns the new block. `converter` makes casts
+  /// to the old types. Without it, patterns must convert all users of arguments that change their type.
   Block *applySignatureConversion(Block *block, TypeConverter::SignatureConversion &conversion,
                                   const TypeConverter *converter = nullptr);
   /// Converts the arguments of all blocks. If a type can't be converted, fails and changes nothing.
   dosk::LogicalResult convertRegionTypes(Region *region, const TypeConverter &converter,
                                          TypeConverter::SignatureConversion *entryConversion = nullptr);
 
-  /// The new value, as a pattern gets it for an operand. Null unless it is exactly one value.
+  /// The value that the pattern would receive for the operand `value`. Null if there are several, or none.
   Value getRemappedValue(Value value);
   /// Calls `getRemappedValue` for several values. Fails if it returns null for one of them.
   dosk::LogicalResult getRemappedValues(ValueRange values, dosk::SmallVectorImpl<Value> &results);
@@ -56,7 +56,7 @@ public:
 
   Operation *insert(Operation *op) override;
   using PatternRewriter::clone;
-  /// To use the new value of an operand, map the operand to its `getRemappedValue`.
+  /// If the copy should use the new value of an operand, first map the operand to its `getRemappedValue`.
   Operation *clone(Operation &op, IRMapping &mapping) override;
   using PatternRewriter::cloneRegionBefore;
   void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) override;
@@ -86,8 +86,8 @@ private:
   const TypeConverter *converter = nullptr;
 };
 
-/// A pattern that receives the operands of its operation as converted so far. With a type converter, the
-/// operands have the converted types.
+/// A pattern that receives the new values of its operation's operands. With a type converter, they have the
+/// converted types.
 class PYXO_EXPORT ConversionPattern : public RewritePattern {
 public:
   const TypeConverter *getTypeConverter() const { return typeConverter; }
@@ -109,7 +109,7 @@ protected:
                     PYXOContext *context)
       : RewritePattern(tag, benefit, context), typeConverter(&typeConverter) {}
 
-  /// Returns nothing unless each operand has exactly one value.
+  /// Returns the new value of each operand. Unset if an operand has several new values, or none.
   static std::optional<dosk::SmallVector<Value, 4>> getOneToOneAdaptorOperands(
       dosk::ArrayRef<ValueRange> operands);
   /// Calls `oneToOne` if there is one value for each operand; otherwise reports a match failure.
@@ -121,7 +121,7 @@ private:
   const TypeConverter *typeConverter = nullptr;
 };
 
-/// A conversion pattern for one operation class, whose adaptor names the operands.
+/// A conversion pattern for operations of one class. The adaptor gives access to the new operands by name.
 template <class OpT>
 class OpConversionPattern : public ConversionPattern {
   static_assert(

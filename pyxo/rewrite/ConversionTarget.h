@@ -50,7 +50,7 @@ public:
   void setLegalityCallback(OperationName name, LegalityFn callback) {
     operations[name].callback = std::move(callback);
   }
-  /// The callback decides about operations without an action.
+  /// The callback is asked last, if neither an action nor another callback decides about an operation.
   void setLegalityCallback(LegalityFn callback) { callbackForOthers = std::move(callback); }
   void addDynamicallyLegalOp(dosk::StringRef name, LegalityFn callback) {
     setOpAction(name, LegalizationAction::Dynamic);

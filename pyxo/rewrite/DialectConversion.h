@@ -47,8 +47,8 @@ PYXO_EXPORT dosk::LogicalResult applyFullConversion(Operation *op, const Convers
 /// Makes all illegal operations legal. Operations for which the target has no rule may stay.
 ///
 /// If an operation stays illegal, the conversion reports it and fails, but keeps all other changes. It undoes
-/// all changes only if a value can't be converted to the type that a user needs, if a branch doesn't pass the
-/// operands that its successor now needs, or if a limit is reached.
+/// all changes only if an operand or a branch can't be made valid, if a limit is reached, or if a pattern
+/// must be undone although `allowPatternRollback` is false.
 PYXO_EXPORT dosk::LogicalResult applyPartialConversion(Operation *op, const ConversionTarget &target,
                                                        const FrozenRewritePatternSet &patterns,
                                                        ConversionConfig config = {});

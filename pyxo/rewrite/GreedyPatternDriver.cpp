@@ -17,9 +17,9 @@ using dosk::LogicalResult;
 
 namespace {
 
-/// The limits for rewrites stop patterns that never end. The first one is for a single operation, including
-/// the rewrites that led to its creation. If the driver starts from more operations, their number is the
-/// limit, because an ordinary rule may move an operation through the whole program.
+/// How often one operation may be rewritten, including the rewrites that led to its creation. If the driver
+/// starts from more operations than this, their number is the limit, because a pattern may move an operation
+/// through the whole program. This limit and the next two stop patterns that never end.
 constexpr uint32_t mostRewritesOfOne = 10'000;
 /// The driver stops when the operations that reached their limit took this many rewrites together.
 constexpr uint32_t mostVainRewrites = 1'000'000;
@@ -82,7 +82,7 @@ public:
       std::swap(current, other);
   }
 
-  /// Adds an operation to start from, in the order of the program or of the caller's list.
+  /// Adds an operation to start from. Must be called in the order of the program or of the caller's list.
   void start(Operation *op) {
     if (!isInReach(op))
       return;
@@ -140,8 +140,8 @@ public:
     else if (previous.isSet() && !previous.getBlock()->empty())
       addNearby(&previous.getBlock()->back(), up);
   }
-  /// Within a region, only the operations next to the moved ones get another visit. Otherwise, merging many
-  /// blocks would take quadratic time.
+  /// If operations move within a region, only the first and the last of them and their neighbours get another
+  /// visit. If all of them did, merging many blocks would take quadratic time.
   void notifyOperationsMoved(Operation *first, Operation *last, Block *previous) override {
     ForwardingListener::notifyOperationsMoved(first, last, previous);
     hasChanged = true;
@@ -261,8 +261,8 @@ private:
       (void)rewriter.notifyMatchFailure(location, [&](Diagnostic &reason) {
         reason << "pattern '" << applied->getDebugName() << "' succeeded, but didn't report any change";
       });
-    // The pattern may match again, so visits the operation again, unless the pattern erased it: its number
-    // is then 0.
+    // Visits the operation again, because the pattern may match again. If the pattern has erased the
+    // operation, its number in `rewriteCounts` is 0.
     else if (applied && !startsFromList && rewriteCounts[op] == rewriteCount) {
       maybeDead.remove(op);
       add(op, *current);
@@ -311,8 +311,8 @@ private:
 
   void noteChange(Operation *op) {
     hasChanged = true;
-    // A pattern may fill a region for a new operation, but then drop it. So the parent only counts if it is
-    // in the program.
+    // A pattern may create an operation, fill its regions, and destroy it without inserting it. So this only
+    // adds parents that are in the program.
     Operation *parent = op->getParentOp();
     if (parent && parent != root && !startsFromList && !parents.contains(parent) && mayVisit(parent))
       parents.push(parent);
@@ -411,8 +411,8 @@ private:
   detail::Worklist down, up;
   /// The list for the present direction, and the list for the other one.
   detail::Worklist *current = &up, *other = &down;
-  /// The parents of changed operations, whose rules may look at what is inside. They are visited when both
-  /// lists are empty, because a visit may take long.
+  /// The parents of changed operations. Their patterns may look at the operations inside. They are visited
+  /// when both lists are empty, because a visit may take long.
   detail::Worklist parents;
   /// New operations, and those that lost a user. See `settle`.
   detail::Worklist maybeDead;
@@ -462,7 +462,8 @@ LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSe
                                     GreedyRewriteConfig config, bool *changed) {
   bool hasConverged = false, hasChanged = false, isStopped = false;
   for (int64_t round = 0; !isStopped && !hasConverged && round < config.maxIterations; ++round) {
-    // Each driver starts with all operations. If it changes nothing, another run would change nothing either.
+    // Within a round, only changes nearby cause another visit, but patterns may look further. So each round
+    // starts from all operations, until a round changes nothing.
     GreedyDriver driver(region.getContext(), patterns, config, config.scope ? config.scope : &region);
     region.walk([&](Operation *op) { driver.start(op); });
     driver.run();

@@ -22,7 +22,7 @@ struct GreedyRewriteConfig {
   /// Whether the driver begins with the first operation; otherwise with the last one. After that, it goes up
   /// and down in turn.
   bool useTopDownTraversal = false;
-  /// How often the driver may go through the whole region. If this is zero or less, it fails at once.
+  /// How often the driver may start from all operations of the region. If zero or less, it fails at once.
   int64_t maxIterations = 10;
   /// By default, the limit is so high that only patterns that never end reach it.
   int64_t maxNumRewrites = noLimit;
@@ -30,7 +30,8 @@ struct GreedyRewriteConfig {
   bool enableFolding = true;
   /// Whether equal constants of a region are merged.
   bool enableConstantCSE = true;
-  /// Is also told, by `notifyMatchFailure`, which pattern was applied too often when the driver fails.
+  /// Is notified of each change. If an operation is rewritten too often, `notifyMatchFailure` names the
+  /// pattern that rewrote it last.
   RewriterBase::Listener *listener = nullptr;
   /// The driver doesn't change operations outside this region, even if they are in its list.
   Region *scope = nullptr;

@@ -108,8 +108,8 @@ private:
     return budget != 0;
   }
 
-  /// Whether the inlined regions stay within the nesting limit. Otherwise, functions that each call the next
-  /// one from a nested region could exceed it.
+  /// Whether the inlined regions stay within the nesting limit. Without this check, functions that each call
+  /// the next one from a nested region could exceed it.
   bool staysWithinNestingLimit() const {
     unsigned levels = 0;
     for (Operation *parent = call->getParentOp(); parent && levels < detail::deepestNesting;

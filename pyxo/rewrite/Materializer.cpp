@@ -10,7 +10,8 @@ using InsertPoint = OpBuilder::InsertPoint;
 
 namespace {
 
-/// Records where a materialization function inserts operations, but not which of them it erases.
+/// Finds the operations that a materialization function has inserted. Records their places, because the
+/// function may erase some of them again without a notification.
 class InsertionWatch : public ForwardingListener {
 public:
   InsertionWatch(Operation *root, RewriterBase::Listener *next) : ForwardingListener(next), root(root) {}

@@ -69,7 +69,7 @@ public:
     change();
     finalizeOpModification(op);
   }
-  /// Replaces all uses. Each use is a modification of the operation that contains it.
+  /// Replaces all uses, and notifies the listener that each user was modified.
   virtual void replaceAllUsesWith(Value from, Value to);
   void replaceAllUsesWith(ValueRange from, ValueRange to);
   /// Replaces all uses of the results and notifies the listener, but doesn't erase the operation.

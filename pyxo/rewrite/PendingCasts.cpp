@@ -206,7 +206,7 @@ void PendingCasts::endTurn(size_t start) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
-    // Waits for the last entry of the cast, which may belong to a turn that began earlier.
+    // If `inUse` still contains the cast, keeps it: the other entry may belong to a turn that began earlier.
     bool isHeld = --infos.find(cast)->holdCount > 0;
     if (isHeld || !cast->use_empty())
       continue;

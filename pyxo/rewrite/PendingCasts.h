@@ -42,8 +42,8 @@ namespace pyxo::detail {
 /// Patterns may look up where a value is defined, insert operations there, and copy or move pending casts. So
 /// a pending cast with users stands behind its inputs and before its users. Only a pattern that moves a user
 /// can put it before the cast; ConversionCasts then gives this user its own cast. If an input is replaced by
-/// a value that is defined later, the pending cast moves behind this value. Few programs need this: when each
-/// pending cast was placed only once, 18 of 8.6 million random conversions failed.
+/// a value that is defined later, the pending cast moves behind this value. Few programs need this: without
+/// it, 18 of 8.6 million random conversions fail.
 class PendingCasts {
 public:
   struct CastInfo {

@@ -372,7 +372,7 @@ Type AsmParser::parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody) {
   return readBareBody(reader, isInOperation, parseBody);
 }
 
-// Lists, and parts that may follow an operation.
+// Lists, dictionaries, locations and resources.
 
 ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
                                                dosk::function_ref<ParseResult()> parseElement) {

@@ -75,8 +75,8 @@ enum class ListDelimiter {
 /// position.
 ///
 /// If an element is missing, functions for required elements report an error, and functions for optional
-/// elements read nothing. Functions for optional single tokens succeed only if the token was present. An
-/// error without a position is reported at the next token. Text that was read can't be read again.
+/// elements read nothing. Functions for optional single tokens succeed only if the token was present. Text
+/// that was read can't be read again.
 class PYXO_EXPORT AsmParser {
 public:
   explicit AsmParser(detail::TextReader &reader, bool isInOperation = false)
@@ -183,7 +183,7 @@ public:
   OptionalParseResult parseOptionalInteger(T &result) {
     return parseIntegerAs(result, /*isDecimal=*/false);
   }
-  /// Reads decimal digits only: `1x2` is read as 1, and "x2" stays unread.
+  /// Reads a decimal integer: `0x2` is read as 0, and "x2" stays unread.
   template <std::integral T>
   OptionalParseResult parseOptionalDecimalInteger(T &result) {
     return parseIntegerAs(result, /*isDecimal=*/true);
@@ -217,8 +217,8 @@ public:
   /// Reads "->", then one type, or any number of types in parentheses.
   dosk::ParseResult parseArrowTypeList(dosk::SmallVectorImpl<Type> &types);
 
-  // Attributes. `type` is the expected type, which literals get if they can have it. If it is `none`, a ":"
-  // after the literal stays unread.
+  // Attributes. An attribute without a type in the text gets the expected `type`, if it can have it. If
+  // `type` is `none`, a ":" after the attribute stays unread.
 
   dosk::ParseResult parseAttribute(Attribute &result, Type type = {});
   /// Reads an attribute of the class `T`. For any other attribute, reports an error at its start and sets the
@@ -297,7 +297,7 @@ public:
   /// Reads a type in its short form, where no other form is allowed. Returns null after an error.
   Type parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody);
 
-  // Lists, and parts that may follow an operation.
+  // Lists, dictionaries, locations and resources.
 
   dosk::ParseResult parseCommaSeparatedList(ListDelimiter delimiter,
                                             dosk::function_ref<dosk::ParseResult()> parseElement);

@@ -55,9 +55,8 @@ public:
   /// Prints the alias of an attribute or type. If there is no alias, fails and prints nothing.
   dosk::LogicalResult printAlias(Attribute attribute);
   dosk::LogicalResult printAlias(Type type);
-  /// Prints the alias, or the short form that the `print` function of the class writes. If the class has no
-  /// such function, prints the full form, which also shows the type of an attribute. Elements of lists are
-  /// separated by ", ".
+  /// Prints the alias, else the short form that the `print` function of the class writes, else the full form.
+  /// Attributes that are printed with their type have no short form. Elements of lists are separated by ", ".
   template <class T>
   void printStrippedAttrOrType(const T &value);
   /// Whether " : " and a type follow the attribute.

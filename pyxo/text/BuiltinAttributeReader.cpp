@@ -54,7 +54,7 @@ ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_re
   return error;
 }
 
-/// Reads the literal at `begin` again as a float, since the type behind it is a float type.
+/// Reads the literal at `begin` again as a float, now that its type is known.
 Attribute readFloatOfType(TextReader &reader, const char *begin, FloatType type) {
   const char *end = reader.getPreviousEnd();
   reader.moveTo(begin);

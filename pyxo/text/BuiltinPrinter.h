@@ -12,7 +12,7 @@ void printBuiltinType(Type type, AsmPrinter &printer);
 void printBuiltinAttribute(Attribute attribute, AsmPrinter &printer);
 
 /// Prints the entries of a dictionary between `before` and `after`. If all entries are elided, prints
-/// nothing.
+/// nothing. If `spellsLoneUnit`, prints `{name = unit}` instead of `{name}`, which could also be a region.
 void printEntries(AsmPrinter &printer, dosk::StringRef before, dosk::ArrayRef<NamedAttribute> attributes,
                   dosk::ArrayRef<dosk::StringRef> elidedNames, dosk::StringRef after,
                   bool spellsLoneUnit = false);

@@ -23,7 +23,7 @@ bool isBuiltinAttributeWord(dosk::StringRef keyword);
 bool isLocationWord(dosk::StringRef keyword);
 /// Reads any attribute except aliases and attributes of dialects.
 Attribute readBuiltinAttribute(TextReader &reader, Type expected);
-/// Reads an attribute that can only be followed by the end of a list, a comma, or another definition.
+/// Reads an attribute and its type, if it has one. A ":" after that is an error.
 dosk::ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute);
 /// Reads "{name = attribute, ...}". A name without "=" has the unit attribute.
 dosk::ParseResult readDictionary(TextReader &reader, NamedAttrList &entries);

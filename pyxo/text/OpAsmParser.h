@@ -72,8 +72,8 @@ public:
   /// Reads any number of arguments, separated by ",". The list may be empty.
   dosk::ParseResult parseArgumentList(dosk::SmallVectorImpl<Argument> &result, bool withTypes = true);
 
-  /// Reads a region. `arguments` become the arguments of the entry block, which then has no header in the
-  /// text. `shadowing` allows names in the region that are also defined outside it.
+  /// Reads a region. `arguments` become the arguments of the entry block, whose header in the text then lists
+  /// none. `shadowing` allows names in the region that are also defined outside it.
   dosk::ParseResult parseRegion(Region &region, dosk::ArrayRef<Argument> arguments = {},
                                 bool shadowing = false);
   /// Creates a region if one follows.

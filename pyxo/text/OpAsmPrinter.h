@@ -52,7 +52,7 @@ public:
 
   // Whole operations.
 
-  /// Prints the results and the operation, in its own form if the operation is valid.
+  /// Prints the results and the operation, in its own form only if the whole printed program is valid.
   void printOperation(Operation *op);
   /// Prints the generic form, with the name in quotes and without the results.
   void printGenericOperation(Operation *op);

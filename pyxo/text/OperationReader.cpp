@@ -40,10 +40,9 @@ public:
     reader.resultGroups = outerGroups;
   }
 
-  /// The number of nested regions, including this one.
   const unsigned regionsAround;
 
-  /// The block with this name. Creates it if it isn't defined yet.
+  /// The block with this name. Creates it if it doesn't exist yet.
   Block *use(StringRef name, SourcePosition position) {
     NamedBlock &entry = blocks[name];
     if (!entry.block)

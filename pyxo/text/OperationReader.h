@@ -71,7 +71,7 @@ private:
   };
 
   bool opensResources() const;
-  /// Whether the next tokens define an alias, which is too late behind the first operation.
+  /// Whether the next tokens define an alias. After the first operation, this is an error.
   bool opensAlias() const;
   bool canFollowOperation();
   [[gnu::cold]] dosk::ParseResult reportUnreadText();
@@ -87,7 +87,8 @@ private:
   /// Reads the function type at the end of a generic form, and resolves the operands with it. Returns null
   /// after an error.
   FunctionType readTypes(dosk::ArrayRef<Operand> operands, dosk::SmallVectorImpl<Value> &operandValues);
-  /// Finds the operation name for a text, with or without quotes. Returns a null name after an error.
+  /// Finds the operation name for a keyword, or for the text between the quotes of a string. `dialect` is put
+  /// in front of the text, unless it is empty. Returns a null name after an error.
   OperationName findName(dosk::StringRef text, dosk::StringRef dialect);
   [[gnu::noinline]] OperationName resolveName(dosk::StringRef text, dosk::StringRef dialect);
   /// The default dialect in the regions of an operation with this name. Empty for none.

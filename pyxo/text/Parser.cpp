@@ -17,7 +17,7 @@ OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::stri
 
 namespace {
 
-/// Reads a whole text. Copies it, because the reader needs a zero byte at its end.
+/// Reads a whole text. Takes a `std::string`, because the reader needs a zero byte at the end.
 template <class Result, class Read>
 Result readAlone(PYXOContext *context, const std::string &text, detail::AliasesAndResources *names,
                  Read read) {

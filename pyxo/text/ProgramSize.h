@@ -9,8 +9,8 @@ namespace pyxo::detail {
 /// with aliases or counts could produce a program that doesn't fit into memory. A limit for printed text
 /// would also stop them, but only after seconds and a gigabyte. This one refuses the file at once.
 ///
-/// The host itself writes aliases for some attributes and types. Uses of these aliases don't count, because
-/// the host must be able to read each file that it has written.
+/// The framework itself writes aliases for some attributes and types. Uses of these aliases don't count,
+/// because it must be able to read each file that it has written.
 struct ProgramSize {
   bool isTooLarge() const {
     // Programs that people write stay far below both limits.

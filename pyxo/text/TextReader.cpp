@@ -36,8 +36,8 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
-/// Whether the text of this attribute or type can't be the beginning of a longer one. A function type whose
-/// only result is a type of another dialect can: `() -> !a.b` is the beginning of `() -> !a.b<1>`.
+/// False if the text of this attribute or type can be the beginning of a longer one: `() -> !a.b` is the
+/// beginning of `() -> !a.b<1>`. This only concerns function types with a single result of another dialect.
 static bool isClosed(DictionaryAttr) { return true; }
 static bool isClosed(FunctionType type) {
   dosk::ArrayRef<Type> results = type.getResults();

@@ -52,7 +52,8 @@ public:
     const char *begin = nullptr;
     const char *end = nullptr;
   };
-  /// Reads a suffix if the next tokens are a colon and the beginning of a type.
+  /// Reads a suffix if the next tokens are a colon and the beginning of a type. Leaves a function type unread
+  /// if it may belong to the operation.
   dosk::ParseResult readTypeSuffix(TypeSuffix &suffix);
   /// Finds a suffix at the next token or, if this is a "<", behind the closing bracket. Consumes nothing.
   dosk::ParseResult findTypeSuffix(TypeSuffix &suffix);
@@ -95,7 +96,7 @@ public:
     unsigned &depth;
   };
 
-  /// The types whose bodies are being read. They may contain themselves.
+  /// The recursive types whose bodies are being read.
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 private:

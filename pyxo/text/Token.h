@@ -8,7 +8,7 @@ namespace pyxo::detail {
 
 enum class TokenKind : uint8_t {
   End,
-  /// A character that can't begin a token. The parser reports it.
+  /// A character that begins no token, such as a "%" without a name. The parser reports it.
   Unknown,
   /// A string without a closing quote.
   OpenString,
@@ -67,8 +67,9 @@ struct Token {
   bool is(TokenKind other) const { return kind == other; }
   const char *getEnd() const { return begin + size; }
   dosk::StringRef getText() const { return {begin, size}; }
-  /// The text without the sign at the beginning, or without the quotes of a string.
+  /// The text without the sign at the beginning.
   dosk::StringRef getName() const { return getText().drop_front(); }
+  /// The text between the quotes of a string.
   dosk::StringRef getStringLiteral() const { return getText().drop_front().drop_back(); }
 };
 

@@ -67,8 +67,8 @@ public:
     return reportMissing(kind);
   }
   /// `others` begins the list of expected tokens in the message: with `',' or `, a missing "]" gives
-  /// "expected ',' or ']'". If a closing bracket is missing at the end of the text, `open` is the position of
-  /// the opening one, which the message then also shows.
+  /// "expected ',' or ']'". If `kind` is a closing bracket, `open` is the position of the opening one. If the
+  /// text has ended, a note shows this position.
   [[gnu::cold]] dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
                                                 std::optional<SourcePosition> open = std::nullopt);
 
@@ -125,7 +125,7 @@ protected:
   size_t locationCount = 0;
 
 private:
-  /// Finds a string that ends before the position in the same line, but begins in an earlier line.
+  /// Finds a string that begins in an earlier line and ends in front of `position`, in the same line.
   std::optional<SourcePosition> findLongString(SourcePosition position) const;
 
   PYXOContext *context;

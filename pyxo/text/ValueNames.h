@@ -32,12 +32,12 @@ public:
   /// Names the arguments of a region that are printed before the region.
   void announce(Region &region);
 
-  /// Opens a region, and names the values defined in it.
   struct Scope {
     NameSet::Scope names;
     uint32_t nextNumber;
     bool isIsolated;
   };
+  /// Opens a region, and names the values defined in it.
   Scope open(Region &region);
   void close(Scope scope);
 

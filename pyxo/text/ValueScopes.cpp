@@ -17,7 +17,7 @@ ValueScopes::Entry &ValueScopes::getOtherEntry(dosk::StringRef name, uint32_t nu
   size_t limit = reader.getText().size() / 8 + 1;
   if (number >= limit)
     return named[name];
-  // So the array never moves. The system provides memory only for the part that is used.
+  // Reserves the maximum, so that the array never moves. The system only provides memory that is used.
   numbered.reserve(limit);
   numbered.resize(std::clamp<size_t>(numbered.size() * 2, number + 1, limit));
   return numbered[number];

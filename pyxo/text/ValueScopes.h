@@ -39,7 +39,7 @@ public:
     entry.countOrUse = count;
     return dosk::success();
   }
-  /// Defines an argument with the name of an outer value, which it hides. If the name is `%0#1`, the other
+  /// Defines an argument, which can hide an outer value of the same name. If the name is `%0#1`, the other
   /// results of `%0` stay visible.
   dosk::ParseResult defineArgument(const Operand &operand, Value argument);
   /// The value with this name. Returns null after an error.
@@ -102,8 +102,10 @@ private:
   /// The value that an operand refers to. Returns null after an error.
   Value pick(const Entry &entry, const Operand &operand, Type type);
   void addEarlyUse(uint32_t use);
+  /// Replaces the placeholders of the early uses, from `lastUse` back to the first, by the defined values.
   dosk::ParseResult settle(const Entry &entry, uint32_t lastUse);
-  /// Moves the entry of a name to the current scope.
+  /// Replaces the entry of a name by an empty one for the current scope. `leave` restores the entry of an
+  /// outer scope.
   void claim(dosk::StringRef name, Entry &entry);
   void open(Entry &entry) const {
     entry.scope = scopes[depth].number;

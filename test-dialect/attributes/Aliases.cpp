@@ -12,7 +12,7 @@ static const Definitions aliasAttributes = [] {
       .parameter("nested", "test::TestNestedAliasAttr",
                  {.isOptional = true, .declaredType = "TestNestedAliasAttr"})
       .form("`<` value (`,` nested^)? `>`");
-  // The printer takes the parameter by value, so that printing counts as a copy, too.
+  // The getter returns a reference, so that it makes no copy.
   attribute("TestCopyCountAttr", "copy_count")
       .named("TestCopyCount")
       .parameter("copy_count", "test::CopyCount",

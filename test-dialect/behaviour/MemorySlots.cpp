@@ -33,7 +33,7 @@ static void eraseOp(Operation *op, Operation *next, OpBuilder &builder) {
   op->erase();
 }
 
-/// Replaces the allocation by one without `slot`. Without another slot, erases it and returns nothing.
+/// Replaces the allocation by one without `slot`. If it has no other slot, erases it and returns nothing.
 static std::optional<TestMultiSlotAlloca> withoutSlot(const MemorySlot &slot, OpBuilder &builder,
                                                       TestMultiSlotAlloca allocation) {
   if (allocation->getNumResults() <= 1) {

@@ -160,7 +160,7 @@ void writeToPyxoBytecode(DialectBytecodeWriter &writer, dosk::ArrayRef<int64_t> 
     writer.writeUnsigned(static_cast<uint64_t>(property));
 }
 
-// test.op_with_nice_properties: the text of its properties reads like a sentence, as in `label is 3`.
+// test.with_nice_properties: the text of its properties reads like a sentence, as in `label is 3`.
 
 ParseResult TestOpWithNiceProperties::parseProperties(OpAsmParser &parser, OperationState &state) {
   return customParseProperties(parser, state.getOrAddProperties<Properties>().prop);
@@ -187,7 +187,7 @@ void TestOpWithNiceProperties::writeToPyxoBytecode(DialectBytecodeWriter &writer
   writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value}));
 }
 
-// test.op_with_versioned_properties: bytecode of older versions has only the first of two numbers.
+// test.with_versioned_properties: bytecode of older versions has only the first of two numbers.
 
 ParseResult TestOpWithVersionedProperties::parseProperties(OpAsmParser &parser, OperationState &state) {
   return customParseProperties(parser, state.getOrAddProperties<Properties>().prop);

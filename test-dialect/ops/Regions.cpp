@@ -25,7 +25,7 @@ static const Definitions regions = [] {
       .implements("RegionKindInterface", {{"getRegionKind", "return RegionKind::Graph;"}})
       .form("attr-dict-with-keyword region");
 
-  // Blocks with a terminator, with a terminator that the text omits, and without a terminator.
+  // Blocks with an implicit terminator, and blocks without a terminator.
   op("SingleBlockImplicitTerminatorOp", "SingleBlockImplicitTerminator")
       .region("region", oneBlock)
       .traits(SingleBlock, implicitTerminator("TerminatorOp"));

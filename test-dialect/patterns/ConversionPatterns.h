@@ -28,7 +28,7 @@ struct ConversionFunction {
   unsigned benefit = 1;
 };
 
-/// Adds the functions as patterns, in order. All of them get the converter.
+/// Adds the functions as patterns, in order. Functions that take a converter get `converter`.
 void addConversions(pyxo::RewritePatternSet &patterns, dosk::ArrayRef<ConversionFunction> functions,
                     const pyxo::TypeConverter *converter = nullptr);
 
@@ -44,7 +44,7 @@ void addOneToManyConversions(pyxo::RewritePatternSet &patterns, const pyxo::Type
 
 /// Replaces producers of f32 by producers of f64.
 void addProducerF32ToF64(pyxo::RewritePatternSet &patterns);
-/// Creates consumers again after their operand has become f64.
+/// If a consumer's operand was converted to f64, replaces the consumer by one that uses the new value.
 void addUpdateConsumerType(pyxo::RewritePatternSet &patterns);
 
 }  // namespace test

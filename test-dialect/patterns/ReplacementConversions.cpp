@@ -70,8 +70,8 @@ static LogicalResult replaceNonRoot(Operation *op, PatternRewriter &rewriter) {
 
 namespace {
 
-/// Creates the same operation with a lower "depth", until it is 0. The pattern has declared that this
-/// recursion ends.
+/// Lowers "depth" by 1, in place. The conversion repeats this until "depth" is 0, so the pattern declares
+/// that its recursion ends.
 struct TestBoundedRecursiveRewrite : OpRewritePattern<TestRecursiveRewriteOp> {
   explicit TestBoundedRecursiveRewrite(PYXOContext *context) : OpRewritePattern(context) {
     setHasBoundedRewriteRecursion();

@@ -21,6 +21,7 @@ LogicalResult incrementIntAttribute(AnyAttrOfOp op, PatternRewriter &rewriter) {
   return success();
 }
 
+/// Whether there is a pattern that copies the operation or its blocks.
 static bool hasCopies(Operation *op) {
   dosk::StringRef name = op->getName().getStringRef();
   return name == "test.clone_me" || name == "test.clone_region_before";

@@ -23,8 +23,8 @@ dosk::LogicalResult moveBeforeParentOp(pyxo::Operation *op, pyxo::PatternRewrite
 /// "create_erase_op".
 dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
 
-/// Whether an operation should be copied. It must not be a copy, or contain too many levels of operations
-/// that are copied too, because each level doubles the number of copies.
+/// Whether an operation should be copied. It must not have the attribute "was_cloned", or contain too many
+/// levels of operations that are copied too, because each level doubles the number of copies.
 bool isToBeCloned(pyxo::Operation *op);
 
 }  // namespace test

@@ -7,7 +7,7 @@ using namespace test;
 
 namespace {
 
-/// Emits a remark with the derived attributes of each operation.
+/// Emits a remark for each derived attribute of each operation.
 struct TestDerivedAttributeDriver : TestPass<TestDerivedAttributeDriver, func::FuncOp> {
   static constexpr const char *argument = "test-derived-attr";
   static constexpr const char *description = "Run test derived attributes";

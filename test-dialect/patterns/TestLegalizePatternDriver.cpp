@@ -49,8 +49,7 @@ private:
   }
 };
 
-/// Runs a dialect conversion with all patterns of the dialect, and reports the result by remarks and
-/// attributes.
+/// Runs a dialect conversion with the dialect's rules and conversion patterns. Remarks show the result.
 struct TestLegalizePatternDriver : TestPass<TestLegalizePatternDriver> {
   enum class ConversionMode { Analysis, Full, Partial };
   using FoldingMode = DialectConversionFoldingMode;

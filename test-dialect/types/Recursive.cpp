@@ -3,7 +3,7 @@
 using namespace generator;
 
 static const Definitions recursiveTypes = [] {
-  // TestRecursiveType, which has no mnemonic, is written by hand in behaviour/Recursive.h.
+  // TestRecursiveType is written by hand in behaviour/Recursive.h.
   type("TestRecursiveAliasType", "test_rec_alias")
       .traits("pyxo::TypeTrait::IsMutable")
       .ownStorage("test::TestRecursiveTypeStorage")

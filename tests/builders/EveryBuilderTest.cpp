@@ -53,6 +53,7 @@ public:
   template <class T>
   static inline T object;
 
+  /// Only checks that the calls compile: inferring the result types would fail for arbitrary arguments.
   template <class X, class... Parameters>
   void probeCall() {
     static_assert(requires(OpBuilder & builder, ImplicitLocOpBuilder & located, OperationState & state) {

@@ -5,7 +5,7 @@
 namespace pyxo::tests {
 
 /// The name of a value that was combined from others lists their names, separated by commas. If there are
-/// more than this, the name is "much", because the full one would be too long.
+/// more names than `mostParts`, the value is called "much", because the list would be too long.
 constexpr size_t mostParts = 50;
 
 /// Splits a name at commas outside braces. Braces around the whole name are removed first.

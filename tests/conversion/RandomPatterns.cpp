@@ -648,7 +648,7 @@ public:
     return success();
   }
 
-  /// Moves all operations that use nothing from the body in front of the scope.
+  /// If an operation of the body uses no values from the body, moves it in front of the scope.
   LogicalResult hoistInvariants(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Region &body = op->getRegion(0);
     if (getDice(op).roll(2) && failed(convertTypes(op, rewriter)))

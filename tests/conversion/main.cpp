@@ -43,7 +43,7 @@ std::string print(Operation *op) {
 /// longer exist. Also checks that it is notified of all changes.
 class Witness : public RewriterBase::Listener {
 public:
-  /// `mayHearOfCasts`: whether the program may contain casts that an earlier conversion has left.
+  /// `mayHearOfCasts`: whether notifications may be about real casts. None may be about a pending cast.
   Witness(Operation *module, bool mayHearOfCasts) : mayHearOfCasts(mayHearOfCasts) {
     module->walk([&](Operation *op) { original[op] = dosk::SmallVector<Value>(op->getOperands()); });
   }
@@ -112,7 +112,7 @@ private:
   size_t seen = 0;
 };
 
-/// Converts a program by random patterns. Returns false if the conversion left the program unchanged.
+/// Converts a program by random patterns. Returns false if the conversion was undone or was only an analysis.
 bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::string &errors,
              bool isVerbose) {
   std::string before = print(module);

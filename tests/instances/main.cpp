@@ -277,7 +277,8 @@ private:
       Attribute attribute = valueClasses[number].make(context.get(), values, dice);
       if (!attribute)
         return nullptr;
-      // The attribute after it shows whether the text ends clearly, or continues behind a ",".
+      // In the text, "with" comes after "value". If the end of "value" isn't clear, the parser takes ", with"
+      // for a part of it.
       module = host::read(context.get(), std::string("\"a.holder\"() {with} : () -> ()"), "around");
       module->getRegion(0).front().front().setAttr("value", attribute);
     } else {

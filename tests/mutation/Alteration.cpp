@@ -124,7 +124,7 @@ void Alteration::alterRegion(Operation *op) {
   }
 }
 
-/// Replaces an operation by one of the same name with more or fewer operands, results, attributes or regions.
+/// Replaces an operation by one of the same name with another number of operands, results or regions.
 void Alteration::rebuild(Operation *op) {
   if (!op->use_empty())
     return;

@@ -62,8 +62,8 @@ public:
         texts(getTexts()),
         mutator(texts) {}
 
-  /// Every fourth input is bytecode, if the case can be written as bytecode. Another fourth goes through a
-  /// pass that the case doesn't use.
+  /// Damages a random case, as text or bytecode, and sometimes adds a pass. With `isCheckingPasses`, mixes a
+  /// valid program instead.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
@@ -167,7 +167,7 @@ private:
     return isFound;
   }
 
-  /// Half of the texts come from cases of the pass, since these contain operations that the pass changes.
+  /// Up to half of the texts come from cases of the pass: these contain operations that the pass changes.
   std::vector<std::string> chooseTextsFor(dosk::StringRef option, Dice &dice) const {
     dosk::StringRef pass = option.split('=').first;
     std::vector<std::string> chosen;

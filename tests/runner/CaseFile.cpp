@@ -46,7 +46,7 @@ static bool isSection(dosk::StringRef line) {
          std::ranges::any_of(names, [&](dosk::StringRef name) { return line.starts_with(name); });
 }
 
-/// Whether the line looks like a misspelled headline. In the expected output, this could also be a comment.
+/// Whether the line looks like a misspelled headline or, in the expected output, like a comment.
 static bool isHeadlineOrComment(dosk::StringRef line, bool isExpectation) {
   line = line.trim();
   return line.starts_with("==") || (isExpectation && (line.starts_with("=") || line.starts_with("//")));

@@ -160,7 +160,7 @@ private:
     static const auto ignore = [](Args...) { return Result(); };
     return dosk::function_ref<Result(Args...)>(ignore);
   }
-  /// A callback for values crashes if it gets null.
+  /// Returns a callback that reads the value it gets, so that a null value causes a crash.
   template <class Result, class... Args>
   auto getOther(std::type_identity<dosk::function_ref<Result(Value, Args...)>>) {
     static const auto lookAtUses = [](Value value, Args...) {

@@ -52,8 +52,8 @@ public:
   void print(AsmPrinter &printer) const;
 };
 
-/// Specifies the memory layout of types inside the operation that has this attribute. If several entries have
-/// the same key, the first one is used.
+/// Specifies the memory layout of types inside the operation that has this attribute. Several entries may
+/// have the same key. A type gets all entries for its class, and chooses among them.
 class PYXO_EXPORT DataLayoutSpecAttr
     : public AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
                            DataLayoutSpecInterface::Trait> {

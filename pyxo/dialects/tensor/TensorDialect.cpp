@@ -12,7 +12,7 @@ namespace pyxo::tensor {
 
 TensorDialect::TensorDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<TensorDialect>()) {
-  // Known sizes are folded to constants of this dialect.
+  // Known sizes are folded to constants of the dialect `arith`.
   context->getOrLoadDialect<arith::ArithDialect>();
   registerOperations(this);
   addInterfaces<UnrestrictedInlinerInterface>();
@@ -53,12 +53,12 @@ dosk::LogicalResult FromElementsOp::verify() {
 }
 
 OpFoldResult getMixedSize(OpBuilder &builder, Location location, Value value, int64_t dimension) {
-  // An unranked type has no known sizes.
   auto type = dyn_cast<ShapedType>(value.getType());
   if (!type)
     return {};
   dosk::ArrayRef<int64_t> shape = type.getShape();
   auto index = static_cast<size_t>(dimension);
+  // The shape is empty for an unranked type.
   if (index < shape.size() && !ShapedType::isDynamic(shape[index]))
     return builder.getIndexAttr(shape[index]);
   return Value(builder.create<DimOp>(location, value, dimension).getResult());

@@ -2,7 +2,7 @@
 
 using generator::Parameter;
 
-/// The parameters of all methods that ask a type for its layout.
+/// The parameters of all methods that describe the layout of a type.
 static std::vector<Parameter> typeParameters() {
   return {{"Type", "type"}, {"const DataLayout &", "layout"}, {"DataLayoutEntryListRef", "entries"}};
 }

@@ -153,7 +153,7 @@ struct Argument {
   Test test;
   /// Empty for a test that binds no names.
   AddNames addNames;
-  /// Empty for a test of operands.
+  /// Only set if the argument tests an attribute.
   dosk::StringRef attributeName = {};
 };
 
@@ -171,7 +171,7 @@ Argument definedBy(const char *name, std::function<bool(Match &, pyxo::Operation
 /// messages.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 
-/// Where the rule is written that this thread checks or applies. Null if there is none.
+/// For messages: the source location of the rule that this thread checks or applies. May be null.
 extern thread_local const std::source_location *currentRule;
 /// Ends the process because a rule is wrong. `subject` is the name that the mistake is about.
 [[noreturn]] void refuseRule(dosk::StringRef subject, const std::string &mistake);

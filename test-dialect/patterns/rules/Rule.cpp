@@ -55,7 +55,7 @@ Make &&Make::unlisted() && {
   return std::move(*this);
 }
 
-/// Stores `value` in an attribute, or converts it into a property of another type.
+/// Stores `value` as the attribute `name`, or converts it into the property `name`.
 static void setProperty(const OperationClass &operationClass, void *properties, StringRef name,
                         Attribute value) {
   auto fieldOf = [&](const auto &member) { return static_cast<char *>(properties) + member.offset; };
@@ -142,7 +142,7 @@ Compute<Location> namedLocation(const char *text) {
 // Checks of a rule, before it is used.
 
 /// Ends the process if the groups can't have `count` operands or results. If the count is unknown, one of the
-/// groups must be variadic.
+/// groups must be optional or variadic.
 static void checkCount(const OperationClass &operationClass, dosk::ArrayRef<ValueGroup> groups,
                        std::optional<size_t> count, const std::string &what) {
   size_t singles = countSingles(groups);

@@ -61,11 +61,11 @@ struct ValueSource {
   std::shared_ptr<const Make> operation = nullptr;
 };
 
-/// A new operation. Its attributes and properties are given by name, its operands by group. Each group is the
-/// name of existing values, or another new operation, whose results become the operands.
+/// A new operation. Its attributes and properties are given by name, its operands in order. An argument for
+/// operands is the name of existing values, or another new operation, whose results become the operands.
 ///
-/// A result that replaces a result of the root gets the type of that result. Other types are inferred, unless
-/// `types` gives them.
+/// `types` gives the types of the results. Without it, a result that replaces a result of the root gets the
+/// type of that result, and the types of other results are inferred.
 class Make {
 public:
   struct Argument {
@@ -145,7 +145,7 @@ public:
 
   const Source &getSource() const { return source; }
   unsigned getBenefit() const { return patternBenefit; }
-  /// The names of all operations that the rule creates, sorted.
+  /// The names of the operations that the rule creates, sorted. Leaves out those that are `unlisted`.
   std::vector<dosk::StringRef> getGeneratedNames() const;
   dosk::LogicalResult matchAndRewrite(pyxo::Operation *op, pyxo::PatternRewriter &rewriter) const;
 

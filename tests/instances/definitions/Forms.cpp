@@ -5,7 +5,7 @@ using namespace generator;
 // Forms that can't print everything that their operations may contain.
 
 static const Definitions forms = [] {
-  // Without its anchor (`^`), an optional group prints nothing.
+  // If the anchor (`^`) of an optional part is absent, the whole part is not printed.
   op("AttributesInGroup", "attributes_in_group")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))

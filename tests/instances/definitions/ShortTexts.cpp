@@ -36,8 +36,8 @@ static const Definitions shortTexts = [] {
       .attribute("a", dialectAttr("terse::ReferredAttr"))
       .form("a attr-dict");
 
-  // These texts contain strings and locations. Directly in an operation, the same strings and locations would
-  // belong to the operation.
+  // In brackets, strings and locations belong to the attribute or type. Without brackets, the parser could
+  // take them for parts of an operation.
   attribute("MarkAttr", "mark")
       .parameter("place", "std::optional<pyxo::Attribute>")
       .parameter("text", "std::optional<dosk::StringRef>")

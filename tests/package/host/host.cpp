@@ -16,7 +16,7 @@
 
 using namespace pyxo;
 
-/// Prints the number of operations that canonicalization folds.
+/// Prints the number of operations that canonicalization would replace.
 struct CountPass : PassWrapper<CountPass, OperationPass<>> {
   void runOnOperation() override {
     unsigned count = 0;

@@ -668,7 +668,7 @@ TEST_F(DialectConversionTest, ReportsWhyAPatternDoesNotMatch) {
   EXPECT_EQ(outline(), "value user");
 }
 
-/// Each case is a frequent mistake in a conversion of "x.value", with the reason that the callback receives.
+/// Each case is a frequent mistake in a conversion, with the reason that the callback receives.
 TEST_F(DialectConversionTest, ExplainsFrequentMistakes) {
   struct Unfinished : ConversionPattern {
     explicit Unfinished(PYXOContext *context) : ConversionPattern("x.value", 1, context) {}
@@ -910,8 +910,7 @@ TEST_F(DialectConversionTest, ReplacesConvertedValuesForAllUsers) {
     }
 }
 
-/// If an input of a cast needs a cast itself, the second cast is created beside the first, not beside the
-/// user.
+/// If an input of a cast needs a cast itself, both casts are created in the same block, not beside the user.
 TEST_F(DialectConversionTest, CreatesInputsAtThePlaceOfTheCast) {
   CastingConverter converter;
   parse(R"(%a = "x.gone"() : () -> i32  %b = "x.root"(%a) : (i32) -> i1
@@ -1154,7 +1153,8 @@ TEST_F(DialectConversionTest, MovesRegionsOutOfTheRoot) {
   EXPECT_EQ(outline(), "body{cast add} start{}");
 }
 
-/// The conversion also checks operations that a pattern moved out of the root, or created in another program.
+/// If a pattern moves or creates operations outside of the operation on which the conversion was started, the
+/// conversion checks them, too.
 TEST_F(DialectConversionTest, ChecksOperationsOutsideOfTheRoot) {
   OperationState state(Location(UnknownLoc::get(&context)), "x.program");
   state.addRegion()->emplaceBlock();
@@ -1577,8 +1577,8 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
 
-  // Each result of "x.pair" is replaced by two values from different blocks. Each has a user in a block of
-  // its own. These blocks come in reverse order: the first one uses the last result.
+  // Each result of "x.pair" is replaced by two values from different blocks. Each result has a user in a
+  // block of its own. These blocks come in reverse order: the first one uses the last result.
   std::string pairs, users;
   for (unsigned i = 0; i < count; ++i) {
     std::string user = std::to_string(count - 1 - i);

@@ -196,8 +196,8 @@ TEST_F(GreedyPatternDriverTest, RewritesLongChainsInLinearTime) {
     }
 }
 
-/// Each rewrite makes the next one possible, in different directions. One round must do them all, with a
-/// number of rewrites in proportion to the program; the second round finds nothing.
+/// Each rewrite makes another one possible: before, behind or around the operation. The first round must do
+/// them all, with a number of rewrites in proportion to the program. The second round finds nothing.
 TEST_F(GreedyPatternDriverTest, FinishesOrdinaryRulesInOneRound) {
   constexpr int length = 500;
   auto repeat = [](const char *text) {
@@ -392,6 +392,7 @@ TEST_F(GreedyPatternDriverTest, FoldsEachOperationOnlyAFewTimes) {
   }
 }
 
+/// "t.parts" folds to a constant and to the result of "x.a". The driver must create this constant only once.
 TEST_F(GreedyPatternDriverTest, CreatesNoConstantsForWaitingOperations) {
   parse(R"(
     %0 = "t.constant"() {value = 1 : i32} : () -> i32

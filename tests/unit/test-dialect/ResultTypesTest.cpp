@@ -105,7 +105,7 @@ TEST_F(ResultTypesTest, FollowFromOperandsEvenIfOnlyOneTypeIsAllowed) {
     EXPECT_EQ(infer(name, withF32), Types{f32}) << name;
     EXPECT_EQ(infer(name, {}), std::nullopt) << name;
   }
-  // This one doesn't have the trait.
+  // "test.loc_src" doesn't have the trait.
   EXPECT_EQ(infer("test.loc_src", withF32), Types{i32});
 }
 
