@@ -57,11 +57,11 @@ struct TestInlinerInterface : DialectInlinerInterface {
 
   Value handleArgument(OpBuilder &builder, Operation *call, Operation *, Value argument,
                        DictionaryAttr attributes) const final {
-    return changeTypeIfAsked(builder, call, argument, attributes, "test.handle_argument");
+    return wrapIfAsked(builder, call, argument, attributes, "test.handle_argument");
   }
   Value handleResult(OpBuilder &builder, Operation *call, Operation *, Value result,
                      DictionaryAttr attributes) const final {
-    return changeTypeIfAsked(builder, call, result, attributes, "test.handle_result");
+    return wrapIfAsked(builder, call, result, attributes, "test.handle_result");
   }
 
   void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const final {
@@ -75,8 +75,8 @@ struct TestInlinerInterface : DialectInlinerInterface {
 
 private:
   /// If `attributes` contains `question`, passes the value through a new "test.type_changer". Keeps its type.
-  static Value changeTypeIfAsked(OpBuilder &builder, Operation *call, Value value, DictionaryAttr attributes,
-                                 dosk::StringRef question) {
+  static Value wrapIfAsked(OpBuilder &builder, Operation *call, Value value, DictionaryAttr attributes,
+                           dosk::StringRef question) {
     if (!attributes || !attributes.contains(question))
       return value;
     return TestTypeChangerOp::create(builder, call->getLoc(), value.getType(), value).getResult();

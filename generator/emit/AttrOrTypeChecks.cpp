@@ -87,11 +87,11 @@ private:
       fault =
           "the generated storage can't compare such numbers; use dosk::APFloat, with the parameter's options "
           "`parser` and `printer`";
-    bool hasOwnText =
-        !definition.hasForm || (!parameter.options.parser.empty() && !parameter.options.printer.empty());
+    bool needsGeneratedText =
+        definition.hasForm && (parameter.options.parser.empty() || parameter.options.printer.empty());
     // Headers that the definition names may declare functions that parse and print the C++ type. So the type
     // is only checked if there are no such headers.
-    if (fault.empty() && !hasOwnText && parameter.options.header.empty() && definition.headers.empty())
+    if (fault.empty() && needsGeneratedText && parameter.options.header.empty() && definition.headers.empty())
       fault = findTextFault(parameter.cppType, classes);
     if (!fault.empty())
       report(parameter.location, "the parameter \"" + parameter.name + "\" can't be used: " + fault);

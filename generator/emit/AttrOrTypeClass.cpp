@@ -46,8 +46,8 @@ std::vector<std::string> collectTraits(const AttrOrTypeDefinition &definition,
   std::vector<std::string> traits = definition.traitNames;
   if (definition.hasSelfType)
     traits.insert(traits.begin(), "pyxo::TypedAttr::Trait");
-  if (definition.hasImpliedType())
-    traits.push_back("pyxo::AttributeTrait::HasImpliedType");
+  if (definition.infersTypeFromContent())
+    traits.push_back("pyxo::AttributeTrait::InfersTypeFromContent");
   for (const auto &use : definition.interfaces)
     if (const InterfaceDefinition *interface = findInterface(interfaces, use.name)) {
       std::string trait = interface->qualifiedName() + "::Trait";
@@ -405,10 +405,11 @@ private:
       std::string presence = variable + ".isPresent()";
       if (!parameter->options.defaultValue.empty())
         presence = differsFromDefault(*parameter, variable + ".value");
-      std::string isPresent = isList && isOptional ? ", [&] { return " + presence + "; }" : "";
-      entries.push_back(format("{$0, $1, [&] { return $2; }$3}",
-                               {quote(parameter->name), isOptional ? "true" : "false",
-                                custom ? readDirective(*custom) : readParameter(*parameter), isPresent}));
+      std::string canCommaFollow = isList && isOptional ? ", [&] { return " + presence + "; }" : "";
+      entries.push_back(
+          format("{$0, $1, [&] { return $2; }$3}",
+                 {quote(parameter->name), isOptional ? "true" : "false",
+                  custom ? readDirective(*custom) : readParameter(*parameter), canCommaFollow}));
     }
     return std::string(isList ? "form.parseList(" : "form.parseStruct(") + "{" + joinTexts(entries) + "})";
   }

@@ -186,13 +186,13 @@ private:
   /// definition. If the form has `prop-dict`, these are the ones that no other element writes; otherwise all.
   std::vector<std::string> listDictionary(const std::vector<FormElement> &form) {
     std::vector<std::string> result;
-    std::map<std::string, unsigned> bound;
+    std::map<std::string, unsigned> written;
     if (hasElement(form, FormElement::Kind::PropertyDictionary))
-      bound = countWritten(op, form);
+      written = countWritten(op, form);
     for (const auto &[kind, index] : op.arguments) {
-      if (kind == Kind::Attribute && !bound.count(op.attributes[index].name))
+      if (kind == Kind::Attribute && !written.count(op.attributes[index].name))
         result.push_back(std::to_string(facts.sortedPosition(index)));
-      if (kind == Kind::Property && !bound.count(op.propertyMembers[index].name))
+      if (kind == Kind::Property && !written.count(op.propertyMembers[index].name))
         result.push_back(std::to_string(op.attributes.size() + index));
     }
     return result;

@@ -100,7 +100,7 @@ private:
       return;
 
     headers.insert({library.exportHeader, "pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h"});
-    if (definition.hasImpliedType())
+    if (definition.infersTypeFromContent())
       headers.insert("pyxo/ir/TypeTraits.h");
     headers.insert(definition.headers.begin(), definition.headers.end());
     includeNamedClasses(definition.storageClass, definition.className,
@@ -116,7 +116,7 @@ private:
     emitAttrOrTypeClass(definition, form, library, interfaces, classes);
     bodies.inNamespace(library.nameSpace);
     emitAttrOrTypeMembers(definition, form, library, interfaces, bodies);
-    identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, definition.className);
+    typeIDs.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, definition.className);
   }
 
   void emitOperation(const OperationDefinition &op) {
@@ -244,10 +244,10 @@ private:
         "void register$0(Dialect &dialect) {\n  registerOperation(dialect, $0::description, "
         "operationHooks<$0>$1);\n}",
         facts.op.className, condition.empty() ? "" : ", " + condition);
-    identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
+    typeIDs.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
     if (facts.hasProperties)
-      identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,
-                      facts.adaptorBase());
+      typeIDs.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,
+                   facts.adaptorBase());
   }
 
   std::string writeHeader() const {
@@ -310,7 +310,7 @@ private:
     source.line("#pragma GCC diagnostic ignored \"-Wshadow=local\"");
     source.line("#pragma GCC diagnostic ignored \"-Wshadow=compatible-local\"");
     constants.emit(library.nameSpace, source);
-    return source.str() + "\n" + bodies.str() + registrations.str() + "\n" + identities.str() +
+    return source.str() + "\n" + bodies.str() + registrations.str() + "\n" + typeIDs.str() +
            "\n#pragma GCC diagnostic pop\n";
   }
 
@@ -320,7 +320,7 @@ private:
   const InterfaceSet &interfaces;
   Problems &problems;
   std::set<std::string> headers, namedHeaders, namedClasses, sourceHeaders;
-  SourceWriter classes, operationClasses, bodies, registrations, identities;
+  SourceWriter classes, operationClasses, bodies, registrations, typeIDs;
   SourceConstants constants;
 };
 

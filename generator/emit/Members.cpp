@@ -211,7 +211,7 @@ void emitInference(const OperationFacts &facts, SourceWriter &out) {
   out.block(
       format("dosk::LogicalResult $0::inferReturnTypes($1) {", {facts.op.className, inferenceParameters}),
       "}", [&] {
-        if (facts.inference == Inference::Built)
+        if (facts.inference == Inference::FromConstraints)
           emitKnownTypes(facts, out);
         else
           emitTypeFromAnother(facts, out);

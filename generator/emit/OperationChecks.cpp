@@ -198,14 +198,14 @@ private:
   /// If a trait implements a method of an interface, the class must list this interface. Otherwise nothing
   /// calls the method.
   void checkInterfaceOf(const Trait &trait) {
-    for (const std::string &answer : trait.methods) {
-      auto asks = [&](const auto &use) {
+    for (const std::string &methodName : trait.methods) {
+      auto hasMethod = [&](const auto &use) {
         const InterfaceDefinition *interface = findInterface(interfaces, use.name);
         return interface && std::any_of(interface->methods.begin(), interface->methods.end(),
-                                        [&](const auto &method) { return method.name == answer; });
+                                        [&](const auto &method) { return method.name == methodName; });
       };
-      if (!answer.empty() && std::none_of(op.interfaces.begin(), op.interfaces.end(), asks))
-        report(op.location, "a trait implements the method " + answer +
+      if (!methodName.empty() && std::none_of(op.interfaces.begin(), op.interfaces.end(), hasMethod))
+        report(op.location, "a trait implements the method " + methodName +
                                 ", but not its interface; add implements() for the interface");
     }
   }
@@ -524,7 +524,7 @@ private:
       bool isString =
           constraint.storageClass == "pyxo::StringAttr" && constraint.text != AttributeText::SymbolName;
       return !unclear.count(constraint.storageClass) &&
-             !(isString && findBefore(facts, form, "(").count(&element));
+             !(isString && findElementsBefore(facts, form, "(").count(&element));
     }
     default:
       return true;

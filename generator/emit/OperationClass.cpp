@@ -187,7 +187,7 @@ void declareInferences(const OperationFacts &facts, SourceWriter &out) {
 }
 
 /// Declares the functions that parse and print the operation, and those that read and write its properties.
-void declareText(const OperationDefinition &op, SourceWriter &out) {
+void declareTextAndBytecode(const OperationDefinition &op, SourceWriter &out) {
   if (op.hasForm || op.hasOwnText) {
     out.line("static dosk::ParseResult parse(pyxo::OpAsmParser &parser, pyxo::OperationState &state);");
     out.line("void print(pyxo::OpAsmPrinter &printer);");
@@ -220,7 +220,7 @@ void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, Sour
     out.line("static bool isDerivedAttribute(dosk::StringRef name);");
     out.line("pyxo::DictionaryAttr materializeDerivedAttributes();");
   }
-  declareText(op, out);
+  declareTextAndBytecode(op, out);
   if (op.hasVerifier)
     out.line("dosk::LogicalResult verify();");
   if (op.hasRegionVerifier)

@@ -122,7 +122,7 @@ void OperationFacts::findInference() {
 
   if (std::all_of(op.resultGroups.begin(), op.resultGroups.end(),
                   [](auto &group) { return !group.values.type.build.empty(); }))
-    inference = Inference::Built;
+    inference = Inference::FromConstraints;
   if (op.resultGroups.size() != 1)
     return;
   for (const auto &relation : op.typeRelations)
@@ -131,7 +131,7 @@ void OperationFacts::findInference() {
   // With SameOperandsAndResultType, the result gets the type of the first operand. But if this operand may be
   // missing and the result's constraint allows only one type, the result gets that type.
   bool hasOperand = !op.operandGroups.empty() && op.operandGroups[0].isSingle();
-  bool usesOperand = inference == Inference::Built ? hasOperand : declared && !infersTypes();
+  bool usesOperand = inference == Inference::FromConstraints ? hasOperand : declared && !infersTypes();
   if (op.hasTrait(SameOperandsAndResultType) && usesOperand)
     inference = Inference::FromOperand;
 }

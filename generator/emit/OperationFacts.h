@@ -30,7 +30,7 @@ public:
     /// The caller gives the result types.
     None,
     /// Each constraint allows only one type.
-    Built,
+    FromConstraints,
     /// The type of an operand or attribute, possibly changed by `inferenceTransform`.
     FromOperand,
     FromAttribute,

@@ -143,7 +143,7 @@ private:
       // A custom directive gets an `if` statement of its own. It writes operands and types to temporary
       // slots, whose destructors store them when the statement ends. Later elements may need them.
       flush();
-      return out.lineFrom(op.formLocation, "if (readDirective($0))\n  return dosk::failure();",
+      return out.lineFrom(op.formLocation, "if (toParseResult($0))\n  return dosk::failure();",
                           callDirective(element));
     case Kind::OptionalPart:
       return emitOptionalPart(element);

@@ -30,7 +30,7 @@ public:
         facts(facts),
         op(facts.op),
         form(form),
-        beforeColon(findBefore(facts, form, ":")) {}
+        beforeColon(findElementsBefore(facts, form, ":")) {}
 
   void emit() {
     out.block(format("void $0::print(OpAsmPrinter &printer) {", {op.className}), "}", [&] {

@@ -84,19 +84,20 @@ bool isAlwaysThere(const OperationFacts &facts, const FormReference &subject) {
 
 /// Adds to `found` the elements that may be printed directly before `punctuation`. `isNext` says whether
 /// `punctuation` may follow the last element. Returns whether it may follow the text before the first one.
-static bool findBefore(const OperationFacts &facts, const std::vector<FormElement> &elements,
-                       const std::string &punctuation, bool isNext, std::set<const FormElement *> &found) {
+static bool findElementsBefore(const OperationFacts &facts, const std::vector<FormElement> &elements,
+                               const std::string &punctuation, bool isNext,
+                               std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {
     if (element->isLayout())
       continue;
     if (isNext)
       found.insert(&*element);
     if (element->kind == Kind::OptionalPart) {
-      bool isOther = findBefore(facts, element->otherwise, punctuation, isNext, found);
-      isNext = findBefore(facts, element->elements, punctuation, isNext, found) || isOther;
+      bool isOther = findElementsBefore(facts, element->otherwise, punctuation, isNext, found);
+      isNext = findElementsBefore(facts, element->elements, punctuation, isNext, found) || isOther;
     } else if (element->kind == Kind::ClauseSet) {
       for (const FormElement &clause : element->elements)
-        findBefore(facts, clause.elements, punctuation, isNext, found);
+        findElementsBefore(facts, clause.elements, punctuation, isNext, found);
     } else if (element->kind == Kind::FunctionType) {
       isNext = punctuation == "(";
     } else if (isAlwaysThere(facts, *element)) {
@@ -106,10 +107,11 @@ static bool findBefore(const OperationFacts &facts, const std::vector<FormElemen
   return isNext;
 }
 
-std::set<const FormElement *> findBefore(const OperationFacts &facts, const std::vector<FormElement> &form,
-                                         const std::string &punctuation) {
+std::set<const FormElement *> findElementsBefore(const OperationFacts &facts,
+                                                 const std::vector<FormElement> &form,
+                                                 const std::string &punctuation) {
   std::set<const FormElement *> found;
-  findBefore(facts, form, punctuation, false, found);
+  findElementsBefore(facts, form, punctuation, false, found);
   return found;
 }
 

@@ -43,7 +43,8 @@ Condition isFirstBranchWritten(const OperationFacts &facts, const FormElement &p
 const FormElement *findClauseAnchor(const FormElement &clause);
 
 /// Returns the elements that may be followed by `punctuation`, directly or after elements that print nothing.
-std::set<const FormElement *> findBefore(const OperationFacts &facts, const std::vector<FormElement> &form,
-                                         const std::string &punctuation);
+std::set<const FormElement *> findElementsBefore(const OperationFacts &facts,
+                                                 const std::vector<FormElement> &form,
+                                                 const std::string &punctuation);
 
 }  // namespace generator

@@ -27,7 +27,7 @@ public:
     if (!op.hasForm || op.hasLossyText)
       return {};
     written = countWritten(op, form);
-    beforeColon = findBefore(facts, form, ":");
+    beforeColon = findElementsBefore(facts, form, ":");
     hasPropertyDictionary = hasElement(form, Kind::PropertyDictionary);
     visitAll(form, {});
     requireEqualGroups();

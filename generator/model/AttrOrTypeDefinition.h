@@ -120,7 +120,9 @@ public:
   /// Whether there is a text after the mnemonic.
   bool hasText() const { return hasForm || hasOwnText; }
   /// Whether the attribute's type is computed from the parameters if the text has none.
-  bool hasImpliedType() const { return !selfTypeValue.empty() && selfTypeValue != "builder.getNoneType()"; }
+  bool infersTypeFromContent() const {
+    return !selfTypeValue.empty() && selfTypeValue != "builder.getNoneType()";
+  }
   bool isChecked() const;
   /// Whether the definition has conditions or `checked()`. A `verify` that is written by hand doesn't count.
   bool hasGeneratedChecks() const;

@@ -254,11 +254,12 @@ private:
       return fail("it has an attribute or type that is too large");
     remainingText -= text.tell();
     for (; known < resources.size(); ++known)
-      names.addResource(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
+      aliasesAndResources.addResource(resources[known].getDialect(), getResourceKey(resources[known]),
+                                      resources[known]);
     writeNewAliases();
     attributesAndTypes.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/false));
     attributesAndTypes.writeString(text.str());
-    names.size.fileSize += text.tell();
+    aliasesAndResources.size.fileSize += text.tell();
     if (readBack<Handle>(text.str()) != entry)
       fail("the text of ", entry, " doesn't read back unchanged");
   }
@@ -266,7 +267,7 @@ private:
   template <class Handle>
   Handle readBack(StringRef text) {
     DiagnosticSilence silence;
-    return readAttrOrTypeText(context, text, names, std::type_identity<Handle>());
+    return readAttrOrTypeText(context, text, aliasesAndResources, std::type_identity<Handle>());
   }
 
   /// Writes the definitions of the aliases that the last text uses and no earlier text used.
@@ -279,7 +280,7 @@ private:
     attributesAndTypes.writeByte(aliasHeader);
     attributesAndTypes.writeString(added);
     DiagnosticSilence silence;
-    parseAliases(context, added, names);
+    parseAliases(context, added, aliasesAndResources);
   }
 
   uint64_t getDialectNumber(Dialect *dialect) {
@@ -586,7 +587,7 @@ private:
   /// full text for each use, which could need more than the memory.
   uint64_t remainingText = document.aliases ? UINT64_MAX : 1 << 28;
   /// The aliases and resources that were printed so far, as a reader of the file knows them; for `readBack`.
-  AliasesAndResources names;
+  AliasesAndResources aliasesAndResources;
   std::vector<ResourceData> resourceData;
   size_t resourceDataSize = 0;
 

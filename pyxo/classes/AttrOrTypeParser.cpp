@@ -64,7 +64,7 @@ ParseResult AttrOrTypeParser::parseList(std::initializer_list<Entry> entries) {
   for (const Entry *entry = entries.begin(); entry != entries.end(); ++entry) {
     if (entry->parse())
       return failure();
-    if (entry + 1 == entries.end() || (entry->isPresent && !entry->isPresent()))
+    if (entry + 1 == entries.end() || (entry->canCommaFollow && !entry->canCommaFollow()))
       continue;
     bool isMoreRequired =
         std::any_of(entry + 1, entries.end(), [](const Entry &later) { return !later.isOptional; });

@@ -93,7 +93,7 @@ public:
     dosk::function_ref<dosk::ParseResult()> parse;
     /// Only for `parseList`: whether a comma can follow the parameter that was just read. This is not the
     /// case if the parameter is absent or has its default value. Null if a comma can always follow.
-    dosk::function_ref<bool()> isPresent = nullptr;
+    dosk::function_ref<bool()> canCommaFollow = nullptr;
   };
   /// Reads `name = value` entries in any order.
   dosk::ParseResult parseStruct(std::initializer_list<Entry> entries);

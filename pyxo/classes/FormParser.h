@@ -20,9 +20,9 @@ inline dosk::ParseResult acceptAbsent(OptionalParseResult result) {
   return result.has_value() ? *result : dosk::success();
 }
 /// Converts the result of a custom directive's parse function. If that returns `bool`, true means failure.
-inline dosk::ParseResult readDirective(dosk::ParseResult result) { return result; }
-inline dosk::ParseResult readDirective(OptionalParseResult result) { return acceptAbsent(result); }
-inline dosk::ParseResult readDirective(bool hasFailed) { return dosk::failure(hasFailed); }
+inline dosk::ParseResult toParseResult(dosk::ParseResult result) { return result; }
+inline dosk::ParseResult toParseResult(OptionalParseResult result) { return acceptAbsent(result); }
+inline dosk::ParseResult toParseResult(bool hasFailed) { return dosk::failure(hasFailed); }
 
 /// Reads the elements of an operation's form. Operands are resolved at the end, because that needs their
 /// names and types, which the text may contain in any order. Functions identify a group by its index in the

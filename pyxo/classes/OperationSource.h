@@ -4,7 +4,7 @@
 
 #include <cstddef>
 
-#include "pyxo/classes/ConstraintTests.h"
+#include "pyxo/classes/ConstraintChecks.h"
 #include "pyxo/classes/FormParser.h"
 #include "pyxo/classes/FormPrinter.h"
 #include "pyxo/classes/OperationBuilding.h"

@@ -125,7 +125,7 @@ void detail::appendRegionPredecessorValues(Operation *self, RegionSuccessor succ
 }
 
 /// The name of a region for messages: "parent" or "region #0".
-static std::string nameEnd(bool isParent, Region *region) {
+static std::string describeRegion(bool isParent, Region *region) {
   if (isParent)
     return "parent";
   return region ? "region #" + std::to_string(region->getRegionNumber()) : "a missing region";
@@ -144,8 +144,8 @@ static LogicalResult verifyRegionEdge(RegionBranchOpInterface branch, RegionBran
   OperandRange operands = branch.getSuccessorOperands(point, successor);
   ValueRange inputs = getInputs(branch, successor);
   auto report = [&] {
-    return branch.emitOpError() << "branch from " << nameEnd(point.isParent(), point.getRegion()) << " to "
-                                << nameEnd(successor.isParent(), successor.getRegion());
+    return branch.emitOpError() << "branch from " << describeRegion(point.isParent(), point.getRegion())
+                                << " to " << describeRegion(successor.isParent(), successor.getRegion());
   };
   if (operands.size() != inputs.size())
     return report() << " expected " << inputs.size() << " operands, but had " << operands.size();

@@ -94,10 +94,10 @@ void OpBuilder::setInsertionPointAfterValue(Value value) {
     setInsertionPointToStart(value.getParentBlock());
 }
 
-void OpBuilder::moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant,
+void OpBuilder::moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> shouldMove,
                                     InsertPoint target) {
   for (InsertPoint &point : points)
-    if (isMeant(getCurrentBlock(point), point.getOperation()))
+    if (shouldMove(getCurrentBlock(point), point.getOperation()))
       point = target;
 }
 

@@ -202,9 +202,9 @@ public:
   virtual void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
 
 protected:
-  /// Moves all insertion points for which `isMeant` returns true to `target`, including the points that
+  /// Moves all insertion points for which `shouldMove` returns true to `target`, including the points that
   /// guards will restore.
-  void moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant, InsertPoint target);
+  void moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> shouldMove, InsertPoint target);
 
   Listener *listener = nullptr;
 

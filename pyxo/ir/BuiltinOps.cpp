@@ -1,6 +1,5 @@
 #include "pyxo/ir/BuiltinOps.h"
 
-#include "pyxo/classes/TextConditions.h"
 #include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
@@ -15,7 +14,7 @@ void BuiltinDialect::registerOperations() {
   RegisteredOperationName::insert(
       std::make_unique<ClassOperationModel>(ModuleOp::getOperationName(), this, operationHooks<ModuleOp>,
                                             /*limitsBlocks=*/false,
-                                            [](Operation *op) { return haveBlocks(op->getRegions()); }),
+                                            [](Operation *op) { return !op->getRegion(0).empty(); }),
       ModuleOp::getAttributeNames());
   addOperations<UnrealizedConversionCastOp>();
 }

@@ -36,22 +36,22 @@ Attribute foldElements(ArrayRef<Attribute> operands, Type resultType, Calculatio
 
   bool isSplat = true;
   size_t count = static_cast<size_t>(shape.getNumElements());
-  dosk::SmallVector<ElementsIndexer, 2> readers;
+  dosk::SmallVector<ElementsIndexer, 2> indexers;
   for (Attribute operand : operands) {
     auto elements = cast<ElementsAttr>(operand);
-    dosk::FailureOr<ElementsIndexer> reader = elements.getValuesImpl(TypeID::get<APFloat>());
+    dosk::FailureOr<ElementsIndexer> indexer = elements.getValuesImpl(TypeID::get<APFloat>());
     // Some constants have more or fewer elements than their type says.
-    if (failed(reader) || (reader->isSplat() ? reader->size() == 0 : reader->size() != count))
+    if (failed(indexer) || (indexer->isSplat() ? indexer->size() == 0 : indexer->size() != count))
       return Attribute();
     isSplat &= isa<DenseElementsAttr>(operand) && elements.isSplat();
-    readers.push_back(std::move(*reader));
+    indexers.push_back(std::move(*indexer));
   }
 
   std::vector<APInt> results;
   for (size_t i = 0; i < (isSplat ? std::min<size_t>(count, 1) : count); ++i) {
     dosk::SmallVector<APFloat, 2> values;
-    for (const ElementsIndexer &reader : readers)
-      values.push_back(reader.at<APFloat>(i));
+    for (const ElementsIndexer &indexer : indexers)
+      values.push_back(indexer.at<APFloat>(i));
     results.push_back(calculate(values));
   }
   return DenseElementsAttr::get(shape, ArrayRef<APInt>(results));

@@ -40,7 +40,7 @@ struct DenseIntOrFPElementsAttrStorage
     auto *storage =
         new (allocator.allocate<DenseIntOrFPElementsAttrStorage>()) DenseIntOrFPElementsAttrStorage();
     storage->parameters = KeyTy(std::get<0>(key), ArrayRef<char>(copy, bytes.size()));
-    storage->setContent(countElementLevels(std::get<0>(key)));
+    storage->setContentLevels(countElementLevels(std::get<0>(key)));
     return storage;
   }
 };
@@ -54,7 +54,7 @@ struct DenseStringElementsAttrStorage
       texts.push_back(allocator.copyInto(text));
     std::get<1>(key) = texts;
     auto *storage = ParametricStorage::construct(allocator, std::move(key));
-    storage->setContent(countElementLevels(storage->get<0>()));
+    storage->setContentLevels(countElementLevels(storage->get<0>()));
     return storage;
   }
 };

@@ -113,7 +113,7 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
     return;
   if (diagnostic.getSeverity() == DiagnosticSeverity::Error)
     ++reportedErrors;
-  diagnostic.leaveSource();
+  diagnostic.keepSourceLine();
 
   std::lock_guard lock(impl->mutex);
   // A handler may register or erase handlers. So each step looks for the next handler by its ID.
@@ -213,11 +213,11 @@ std::string showSourceLine(Location location) {
 
 }  // namespace
 
-void Diagnostic::leaveSource() {
+void Diagnostic::keepSourceLine() {
   sourceLine = showSourceLine(location);
   location = location.getAttribute();
   for (const std::unique_ptr<Diagnostic> &note : notes)
-    note->leaveSource();
+    note->keepSourceLine();
 }
 
 void Diagnostic::print(dosk::raw_ostream &stream) const {

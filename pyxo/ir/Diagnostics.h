@@ -88,7 +88,7 @@ private:
   friend class DiagnosticEngine;
 
   /// Copies the source line, since the source text may be destroyed before the diagnostic.
-  void leaveSource();
+  void keepSourceLine();
   Diagnostic &appendSigned(int64_t value);
   Diagnostic &appendUnsigned(uint64_t value);
   Diagnostic &appendDouble(double value);
@@ -96,7 +96,7 @@ private:
   Location location;
   DiagnosticSeverity severity;
   std::string text;
-  /// The source line as it will be printed. Set by `leaveSource`.
+  /// The source line as it will be printed. Set by `keepSourceLine`.
   std::optional<std::string> sourceLine;
   std::vector<std::unique_ptr<Diagnostic>> notes;
 };

@@ -45,14 +45,14 @@ void printInBrackets(AsmPrinter &printer, ArrayRef<Attribute> parameters) {
 /// Creates the record of a class of attributes or types that was defined at run time.
 template <class Handle>
 detail::AbstractClass<Handle> makeRecord(DynamicDefinition<Handle> &definition) {
-  using Value = DynamicValue<Handle>;
-  auto hasTrait = [](TypeID trait) { return trait == TypeID::get<Value>(); };
+  using Dynamic = DynamicAttrOrType<Handle>;
+  auto hasTrait = [](TypeID trait) { return trait == TypeID::get<Dynamic>(); };
   auto walk = [](Handle value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
-    walkParameter(Value::castFrom(value).getParams(), walkAttributes, walkTypes);
+    walkParameter(Dynamic::castFrom(value).getParams(), walkAttributes, walkTypes);
   };
   auto replace = [](Handle value, ArrayRef<Attribute> attributes, ArrayRef<Type> types) -> Handle {
-    auto own = Value::castFrom(value);
-    return Value::get(own.getDefinition(), ParameterReplacer(attributes, types).replace(own.getParams()));
+    auto own = Dynamic::castFrom(value);
+    return Dynamic::get(own.getDefinition(), ParameterReplacer(attributes, types).replace(own.getParams()));
   };
   return detail::AbstractClass<Handle>(*definition.getDialect(), detail::InterfaceMap(), hasTrait, walk,
                                        replace, definition.getTypeID(), definition.getFullName());
@@ -76,7 +76,8 @@ OptionalParseResult parseValue(const DynamicDefinition<Handle> *definition, AsmP
   dosk::SmallVector<Attribute, 4> parameters;
   if (definition->parse(parser, parameters))
     return failure();
-  result = DynamicValue<Handle>::getChecked([&] { return parser.emitError(start); }, definition, parameters);
+  result =
+      DynamicAttrOrType<Handle>::getChecked([&] { return parser.emitError(start); }, definition, parameters);
   return success(static_cast<bool>(result));
 }
 
@@ -95,7 +96,7 @@ Handle parseWithName(const std::vector<std::unique_ptr<DynamicDefinition<Handle>
 
 template <class Handle>
 bool printIfDynamic(Handle value, AsmPrinter &printer) {
-  auto dynamic = dyn_cast<DynamicValue<Handle>>(value);
+  auto dynamic = dyn_cast<DynamicAttrOrType<Handle>>(value);
   if (!dynamic)
     return false;
   printer.getStream() << dynamic.getDefinition()->getName();
@@ -136,7 +137,8 @@ StringRef DynamicDefinition<Handle>::getName() const {
 }
 
 template <class Handle>
-DynamicValue<Handle> DynamicValue<Handle>::get(const Definition *definition, ArrayRef<Attribute> parameters) {
+DynamicAttrOrType<Handle> DynamicAttrOrType<Handle>::get(const Definition *definition,
+                                                         ArrayRef<Attribute> parameters) {
   PYXOContext *context = definition->getDialect()->getContext();
   auto initialize = [&](DynamicStorage<Handle> *storage) {
     detail::HandleUniquer<Handle>::initializeStorage(storage, context, definition->getTypeID());
@@ -145,29 +147,31 @@ DynamicValue<Handle> DynamicValue<Handle>::get(const Definition *definition, Arr
                                                                        definition, parameters);
   if (!found)
     detail::reportUnknownClass(definition->getFullName());
-  return DynamicValue(found);
+  return DynamicAttrOrType(found);
 }
 
 template <class Handle>
-DynamicValue<Handle> DynamicValue<Handle>::getChecked(EmitErrorFn emitError, const Definition *definition,
-                                                      ArrayRef<Attribute> parameters) {
-  return succeeded(definition->verify(emitError, parameters)) ? get(definition, parameters) : DynamicValue();
+DynamicAttrOrType<Handle> DynamicAttrOrType<Handle>::getChecked(EmitErrorFn emitError,
+                                                                const Definition *definition,
+                                                                ArrayRef<Attribute> parameters) {
+  return succeeded(definition->verify(emitError, parameters)) ? get(definition, parameters)
+                                                              : DynamicAttrOrType();
 }
 
 template <class Handle>
-const DynamicDefinition<Handle> *DynamicValue<Handle>::getDefinition() const {
+const DynamicDefinition<Handle> *DynamicAttrOrType<Handle>::getDefinition() const {
   return static_cast<const DynamicStorage<Handle> *>(this->impl)->template get<0>();
 }
 
 template <class Handle>
-ArrayRef<Attribute> DynamicValue<Handle>::getParams() const {
+ArrayRef<Attribute> DynamicAttrOrType<Handle>::getParams() const {
   return static_cast<const DynamicStorage<Handle> *>(this->impl)->template get<1>();
 }
 
 template class DynamicDefinition<Attribute>;
 template class DynamicDefinition<Type>;
-template class DynamicValue<Attribute>;
-template class DynamicValue<Type>;
+template class DynamicAttrOrType<Attribute>;
+template class DynamicAttrOrType<Type>;
 
 // Operations.
 

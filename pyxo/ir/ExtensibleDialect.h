@@ -65,26 +65,26 @@ using DynamicTypeDefinition = DynamicDefinition<Type>;
 
 /// An attribute or type whose class was defined at run time.
 template <class Handle>
-class PYXO_EXPORT DynamicValue : public Handle {
+class PYXO_EXPORT DynamicAttrOrType : public Handle {
 public:
   using Handle::Handle;
   using Definition = DynamicDefinition<Handle>;
 
-  static DynamicValue get(const Definition *definition, dosk::ArrayRef<Attribute> parameters = {});
+  static DynamicAttrOrType get(const Definition *definition, dosk::ArrayRef<Attribute> parameters = {});
   /// Null if the definition's `verify` rejects the parameters.
-  static DynamicValue getChecked(EmitErrorFn emitError, const Definition *definition,
-                                 dosk::ArrayRef<Attribute> parameters = {});
+  static DynamicAttrOrType getChecked(EmitErrorFn emitError, const Definition *definition,
+                                      dosk::ArrayRef<Attribute> parameters = {});
   static bool classof(Handle value) {
-    return value.getAbstractClass().hasTrait(TypeID::get<DynamicValue<Handle>>());
+    return value.getAbstractClass().hasTrait(TypeID::get<DynamicAttrOrType<Handle>>());
   }
-  static DynamicValue castFrom(Handle value) { return DynamicValue(value.getImpl()); }
+  static DynamicAttrOrType castFrom(Handle value) { return DynamicAttrOrType(value.getImpl()); }
 
   const Definition *getDefinition() const;
   dosk::ArrayRef<Attribute> getParams() const;
 };
 
-using DynamicAttr = DynamicValue<Attribute>;
-using DynamicType = DynamicValue<Type>;
+using DynamicAttr = DynamicAttrOrType<Attribute>;
+using DynamicType = DynamicAttrOrType<Type>;
 
 /// Traits for operations that are defined at run time. Each has the same effect as the trait with the same
 /// name in `OpTrait`.

@@ -24,10 +24,10 @@ class AbstractClass;
 /// The handle of an interface: an attribute, type or operation, together with the method table of its class.
 /// Null if the class doesn't have the interface.
 ///
-/// `ValueT` is `Attribute`, `Type` or `OpState`. `Traits` contains the method table `Concept`, and templates
+/// `Handle` is `Attribute`, `Type` or `OpState`. `Traits` contains the method table `Concept`, and templates
 /// that fill such a table for a class. `Concrete::getInterfaceFor(value)` finds the table.
-template <class Concrete, class ValueT, class Traits>
-class InterfaceHandle : public ValueT {
+template <class Concrete, class Handle, class Traits>
+class InterfaceHandle : public Handle {
 public:
   using Base = InterfaceHandle;
   using Concept = typename Traits::Concept;
@@ -38,11 +38,11 @@ public:
 
   InterfaceHandle() = default;
   InterfaceHandle(std::nullptr_t) {}
-  InterfaceHandle(ValueT value)
+  InterfaceHandle(Handle value)
       : InterfaceHandle(value, value ? Concrete::getInterfaceFor(value) : nullptr) {}
   /// For callers that already have the table. Without a table, the handle is null.
-  InterfaceHandle(ValueT value, const Concept *methods)
-      : ValueT(methods ? value : ValueT()), methods(methods) {}
+  InterfaceHandle(Handle value, const Concept *methods)
+      : Handle(methods ? value : Handle()), methods(methods) {}
 
   static TypeID getInterfaceID() {
     static_assert(
@@ -59,7 +59,7 @@ protected:
   /// if the class got the base interface after this one; then, this function looks the table up.
   template <class BaseInterface>
   BaseInterface asBase(const typename BaseInterface::Concept *known) const {
-    const ValueT &value = *this;
+    const Handle &value = *this;
     return known ? BaseInterface(value, known) : BaseInterface(value);
   }
 
@@ -68,29 +68,30 @@ private:
 };
 
 /// The common part of attribute and type interfaces. They find the method table in the record of the class.
-template <class Concrete, class ValueT, class Traits>
-class AttrOrTypeInterface : public InterfaceHandle<Concrete, ValueT, Traits> {
+template <class Concrete, class Handle, class Traits>
+class AttrOrTypeInterface : public InterfaceHandle<Concrete, Handle, Traits> {
 public:
   using InterfaceBase = AttrOrTypeInterface;
-  using typename InterfaceHandle<Concrete, ValueT, Traits>::Concept;
-  using InterfaceHandle<Concrete, ValueT, Traits>::InterfaceHandle;
+  using typename InterfaceHandle<Concrete, Handle, Traits>::Concept;
+  using InterfaceHandle<Concrete, Handle, Traits>::InterfaceHandle;
 
   /// Calls `Concrete::getInterfaceFor`, since the result may differ between attributes or types of the same
   /// class.
-  static bool classof(ValueT value) { return Concrete::getInterfaceFor(value) != nullptr; }
-  static Concrete castFrom(ValueT value) { return Concrete(value); }
-  static Concrete dynCastFrom(ValueT value) { return Concrete(value); }
+  static bool classof(Handle value) { return Concrete::getInterfaceFor(value) != nullptr; }
+  static Concrete castFrom(Handle value) { return Concrete(value); }
+  static Concrete dynCastFrom(Handle value) { return Concrete(value); }
 
-  static const Concept *getInterfaceFor(ValueT value) {
+  static const Concept *getInterfaceFor(Handle value) {
     return static_cast<const Concept *>(value.getAbstractClass().getInterface(Concrete::getInterfaceID()));
   }
 
   /// Attaches the interface to a class that doesn't list it. `ConcreteModel` has a static function for each
   /// method; the first parameter is the attribute or type. A class that is not registered in the context is a
   /// fatal error.
-  template <class ValueClass, class ConcreteModel>
+  template <class AttrOrTypeClass, class ConcreteModel>
   static void attachModel(PYXOContext *context) {
-    InterfaceMap &interfaces = prepareAttachment<AbstractClass<ValueT>>(ValueClass::getTypeID(), context);
+    InterfaceMap &interfaces =
+        prepareAttachment<AbstractClass<Handle>>(AttrOrTypeClass::getTypeID(), context);
     interfaces.attachModel<typename Concrete::template FallbackModel<ConcreteModel>>();
   }
 

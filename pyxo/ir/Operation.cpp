@@ -31,7 +31,7 @@ inline Operation::Operation(Location location, OperationName name, DictionaryAtt
       numSuccessors(std::min(numSuccessors, countedElsewhere) & countedElsewhere),
       numRegions(std::min(numRegions, countedElsewhere) & countedElsewhere),
       hasGrownOperands(false),
-      isOlderThanClass(!name.isRegistered()),
+      wasUnregistered(!name.isRegistered()),
       offsetInChunk(offsetInChunk & 0x3FFF) {}
 
 Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types,
@@ -132,7 +132,7 @@ Operation::~Operation() {
   for (Region &region : getRegions())
     region.~Region();
   if (name.hasProperties()) {
-    if (isOlderThanClass) [[unlikely]]
+    if (wasUnregistered) [[unlikely]]
       getContext()->getImpl().lateProperties.destroy(this);
     else
       name.getImpl()->deleteProperties(getPropertiesStorage());

@@ -174,7 +174,7 @@ public:
   }
   /// The stored dictionary. It only contains discardable attributes.
   DictionaryAttr getDiscardableAttrDictionary() const {
-    if (isOlderThanClass && name.hasProperties()) [[unlikely]]
+    if (wasUnregistered && name.hasProperties()) [[unlikely]]
       getLateProperties();
     return discardable;
   }
@@ -288,7 +288,7 @@ private:
   uint32_t hasGrownOperands : 1;
   /// Whether the name was unregistered when the operation was created. Then the operation has no memory for
   /// properties. If its class is registered later, `LateProperties` stores them.
-  uint32_t isOlderThanClass : 1;
+  uint32_t wasUnregistered : 1;
   /// The offset in the memory chunk, see `OperationArena`. 0 if the operation has its own allocation.
   uint32_t offsetInChunk : 14;
 };
@@ -338,7 +338,7 @@ inline Operation *OpOperand::getOwner() const {
 
 inline OperationLayout Operation::getLayout() const {
   return OperationLayout::compute(numResults, inlineOperands, getNumSuccessors(), getNumRegions(),
-                                  isOlderThanClass ? 0 : name.getFacts().propertyBytes);
+                                  wasUnregistered ? 0 : name.getFacts().propertyBytes);
 }
 inline Operation::PartCounts &Operation::getPartCounts() const {
   return *reinterpret_cast<PartCounts *>(at(OperationLayout::compute(0, inlineOperands, 0, 0, 0).counts));
@@ -356,7 +356,7 @@ inline dosk::MutableArrayRef<BlockOperand> Operation::getBlockOperands() const {
 inline PropertyRef Operation::getPropertiesStorage() const {
   if (!name.hasProperties())
     return PropertyRef();
-  if (isOlderThanClass) [[unlikely]]
+  if (wasUnregistered) [[unlikely]]
     return getLateProperties();
   return PropertyRef(name.getPropertiesTypeID(), at(0) - getLayout().prefix);
 }

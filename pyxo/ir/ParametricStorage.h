@@ -172,7 +172,7 @@ struct ParametricStorage : BaseStorage {
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
     storage->parameters = std::apply(
         [&](auto &...values) {
-          storage->setContent(std::max({0u, countLevels(values)...}));
+          storage->setContentLevels(std::max({0u, countLevels(values)...}));
           return KeyTy(keepParameter(allocator, std::move(values))...);
         },
         key);

@@ -8,17 +8,14 @@
 
 namespace pyxo {
 
-static thread_local detail::BlockKeeper *keeper = nullptr;
+static thread_local detail::DroppedRegionListener *listener = nullptr;
 
-detail::BlockKeeper::BlockKeeper() : previous(std::exchange(keeper, this)) {}
-detail::BlockKeeper::~BlockKeeper() {
-  blocks.clear();
-  keeper = previous;
-}
+detail::DroppedRegionListener::DroppedRegionListener() : previous(std::exchange(listener, this)) {}
+detail::DroppedRegionListener::~DroppedRegionListener() { listener = previous; }
 
 Region::~Region() {
-  if (!parent && !empty() && keeper)
-    keeper->take(*this);
+  if (!parent && !empty() && listener)
+    listener->notifyRegionDropped(*this);
   clear();
 }
 

@@ -85,20 +85,18 @@ namespace detail {
 /// Used in place of a region that an operation doesn't have. Inserting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
-/// While a keeper exists, regions of this thread that belong to no operation are passed to `take` before they
-/// are destroyed. There are such regions if a rewrite moves blocks into a new region, but then doesn't create
-/// the operation.
-class PYXO_EXPORT BlockKeeper {
+/// While a listener exists, it is notified of regions of this thread that are destroyed without belonging to
+/// an operation. A rewrite drops a region if it moves blocks into a new one, but then doesn't create the
+/// operation.
+class PYXO_EXPORT DroppedRegionListener {
 public:
-  BlockKeeper();
-  virtual ~BlockKeeper();
-  /// By default, keeps the blocks, because a conversion needs them to undo the rewrite.
-  virtual void take(Region &dropped) { blocks.takeBlocks(dropped); }
-
-  Region blocks;
+  DroppedRegionListener();
+  virtual ~DroppedRegionListener();
+  /// Called before the blocks are destroyed. May move them to another region.
+  virtual void notifyRegionDropped(Region &region) = 0;
 
 private:
-  BlockKeeper *previous;
+  DroppedRegionListener *previous;
 };
 
 }  // namespace detail

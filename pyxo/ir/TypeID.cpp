@@ -23,10 +23,10 @@ TypeID FallbackTypeIDResolver::registerImplicitTypeID(std::type_index type) {
   static std::unordered_map<std::string, TypeIDStorage> identities;
   static std::deque<TypeIDStorage> identitiesOfFiles;
   std::string name = type.name();
-  bool isKnownElsewhere = type == NamedType(name.c_str());
+  bool isSharedByFiles = type == NamedType(name.c_str());
   std::lock_guard lock(mutex);
-  return TypeID::getFromOpaquePointer(isKnownElsewhere ? &identities[name]
-                                                       : &identitiesOfFiles.emplace_back());
+  return TypeID::getFromOpaquePointer(isSharedByFiles ? &identities[name]
+                                                      : &identitiesOfFiles.emplace_back());
 }
 
 }  // namespace pyxo::detail

@@ -14,6 +14,6 @@ namespace pyxo::AttributeTrait {
 /// Marks attribute classes that infer the type from the content if the text has no type. For these classes,
 /// the type `none` must be printed. For other classes, it is omitted.
 template <class Concrete>
-class HasImpliedType {};
+class InfersTypeFromContent {};
 
 }  // namespace pyxo::AttributeTrait

@@ -157,7 +157,9 @@ public:
   /// The nesting depth: 1, plus the depth of the content.
   unsigned getLevels() const { return levels.load(std::memory_order_relaxed); }
   /// Sets the nesting depth of the content.
-  void setContent(unsigned contentLevels) { levels.store(contentLevels + 1, std::memory_order_relaxed); }
+  void setContentLevels(unsigned contentLevels) {
+    levels.store(contentLevels + 1, std::memory_order_relaxed);
+  }
 
 private:
   const AbstractClass<Handle> *abstractClass = nullptr;

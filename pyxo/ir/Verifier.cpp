@@ -100,7 +100,7 @@ public:
     Operation *outermost = root;
     for (; outermost->getParentOp(); outermost = outermost->getParentOp())
       ++levels;
-    mostLevels = detail::deepestNesting + isa<ModuleOp>(outermost);
+    mostRegionLevels = detail::deepestNesting + isa<ModuleOp>(outermost);
   }
   ~Verification() {
     innermost = previous;
@@ -260,7 +260,7 @@ private:
   }
 
   LogicalResult verifyRegions(Operation *op) {
-    if (levels >= mostLevels)
+    if (levels >= mostRegionLevels)
       return op->emitOpError("has regions that are nested too deeply");
     OpOperand *outerEarlyUse = firstEarlyUse;
     firstEarlyUse = nullptr;
@@ -337,7 +337,7 @@ private:
   Operation *current;
   /// The number of regions around the current operation.
   size_t levels = 0;
-  size_t mostLevels;
+  size_t mostRegionLevels;
   /// The first operand that uses its value too early, among the operations directly in the current regions.
   OpOperand *firstEarlyUse = nullptr;
   /// The result of `findSymbolOperations` for the innermost symbol table. Contains the operations that were

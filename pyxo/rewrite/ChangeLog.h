@@ -215,8 +215,14 @@ private:
   /// `undo` first unlinks new operations and blocks, then destroys them.
   std::vector<Operation *> unmadeOperations;
   std::vector<Block *> unmadeBlocks;
-  /// Blocks whose former region doesn't exist any more.
-  BlockKeeper detached;
+  /// Keeps the blocks of dropped regions, because `undo` may put them back.
+  struct DetachedBlocks : DroppedRegionListener {
+    /// Leaves `blocks` empty. Otherwise, its destructor would notify this listener.
+    ~DetachedBlocks() override { blocks.clear(); }
+    void notifyRegionDropped(Region &region) override { blocks.takeBlocks(region); }
+    Region blocks;
+  };
+  DetachedBlocks detached;
 };
 
 }  // namespace pyxo::detail

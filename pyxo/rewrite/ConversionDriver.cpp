@@ -228,13 +228,15 @@ static dosk::StringRef describe(ConversionTarget::Legality legality) {
 
 void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized) {
   // If the target doesn't know a new operation, the operation must at least be valid.
-  if (isLegalized && before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
+  if (isLegalized && before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) &&
+      !isValid(op)) {
     fail(step, op, "invalid");
-  else if (!isLegalized && (op->use_empty() || isStopped()))
+  } else if (!isLegalized && (op->use_empty() || isStopped())) {
     fail(step, op, describe(before));
-  else if (!isLegalized)
+  } else if (!isLegalized) {
     // Not a failure yet: converting the users of its results may erase this operation.
-    step.unconverted.push_back(op);
+    step.toRecheck.push_back(op);
+  }
 }
 
 bool ConversionDriver::fail(Step &step, Operation *op, dosk::StringRef state) {
@@ -265,8 +267,8 @@ Operation *ConversionDriver::findUnsettled(dosk::ArrayRef<Operation *> unconvert
 bool ConversionDriver::finishStep(Attempt &attempt) {
   Step &step = *attempt.step;
   if (step.pattern)
-    step.unconverted.push_back(attempt.op);
-  if (Operation *op = step.hasFailed ? nullptr : findUnsettled(step.unconverted))
+    step.toRecheck.push_back(attempt.op);
+  if (Operation *op = step.hasFailed ? nullptr : findUnsettled(step.toRecheck))
     fail(step, op, describe(target.getLegality(op)));
   // A pattern that changes the successors of a branch must also pass the right operands.
   for (Operation *op : log.getWithNewSuccessors(step.start, step.end))
@@ -434,7 +436,7 @@ void ConversionDriver::removeRoundTrips() {
 /// Replaces all pending casts, and checks the operands of all remaining operations.
 bool ConversionDriver::makeCasts() {
   ConversionCasts casts(log, pendingCasts, materializer, config);
-  auto keep = [&](Operation *op) {
+  auto finish = [&](Operation *op) {
     if (pendingCasts.isPendingCast(op))
       return WalkResult::Advance;
     // The conversion may have changed the arguments of a block, but not the branches to it.
@@ -444,7 +446,7 @@ bool ConversionDriver::makeCasts() {
     }
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   };
-  bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
+  bool areFinished = root->walk<WalkOrder::PreOrder>(finish) != WalkResult::Interrupt;
   // Patterns may also have changed operations outside of the root, or moved operations there. If several
   // moved together, the log only names the first. So this also checks the users of pending casts, and all
   // operations that existed before the conversion.
@@ -454,12 +456,12 @@ bool ConversionDriver::makeCasts() {
       if (log.isOutside(user, root))
         outside.insert(user);
   for (Operation *op : outside)
-    areKept = areKept && keep(op) != WalkResult::Interrupt;
+    areFinished = areFinished && finish(op) != WalkResult::Interrupt;
   for (Operation *op : operations)
-    if (areKept && log.isOutside(op, root))
-      areKept = op->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
+    if (areFinished && log.isOutside(op, root))
+      areFinished = op->walk<WalkOrder::PreOrder>(finish) != WalkResult::Interrupt;
   pendingCasts.removeAll();
-  return areKept;
+  return areFinished;
 }
 
 LogicalResult ConversionDriver::giveUp() {

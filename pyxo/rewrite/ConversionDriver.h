@@ -71,7 +71,7 @@ private:
     size_t nextProduct = 0;
     /// Operations that must be legal or erased at the end of the step. These are the operation of the
     /// attempt, and illegal products with users: the conversion of the users may erase them.
-    dosk::SmallVector<Operation *, 1> unconverted = {};
+    dosk::SmallVector<Operation *, 1> toRecheck = {};
     bool hasFailed = false;
   };
   /// The work on an operation that is not legal: tries the candidates until a step succeeds.

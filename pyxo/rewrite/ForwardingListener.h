@@ -8,7 +8,7 @@ namespace pyxo {
 /// listeners themselves.
 class ForwardingListener : public RewriterBase::Listener {
 public:
-  explicit ForwardingListener(RewriterBase::Listener *next) : next(next ? *next : nobody) {}
+  explicit ForwardingListener(RewriterBase::Listener *next) : next(next ? *next : ignoringListener) {}
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override {
     next.notifyOperationInserted(op, previous);
@@ -40,10 +40,10 @@ public:
 
 private:
   /// Ignores all notifications.
-  struct Nobody : RewriterBase::Listener {
+  struct IgnoringListener : RewriterBase::Listener {
     void notifyOperationsMoved(Operation *, Operation *, Block *) override {}
   };
-  Nobody nobody;
+  IgnoringListener ignoringListener;
   RewriterBase::Listener &next;
 };
 

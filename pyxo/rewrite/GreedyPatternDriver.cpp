@@ -67,7 +67,7 @@ const RewritePattern *applyPatterns(ArrayRef<const RewritePattern *> patterns, O
 /// the way up. Changed operations, and those after a change, are added to the list for the way down. The
 /// operation that was added last is visited first. So if each change makes the next one possible, most of
 /// them happen before the driver turns round.
-class GreedyDriver : public ForwardingListener, public detail::BlockKeeper {
+class GreedyDriver : public ForwardingListener, public detail::DroppedRegionListener {
 public:
   /// Each rewrite decreases `config.maxNumRewrites`.
   GreedyDriver(PYXOContext *context, const FrozenRewritePatternSet &patterns, GreedyRewriteConfig &config,
@@ -181,10 +181,8 @@ public:
     addBeside(op->getPrevNode(), op->getNextNode());
     forget(op);
   }
-  /// A pattern may move the body of an operation into a new region, and then destroy that region. There is no
-  /// notification of this.
-  void take(Region &dropped) override {
-    for (Block &block : dropped)
+  void notifyRegionDropped(Region &region) override {
+    for (Block &block : region)
       for (Operation &op : block)
         forget(&op);
   }
@@ -204,7 +202,7 @@ private:
 
   /// Erases a dead operation, and folds a new one. Adds all others for the way up.
   void settle(Operation *op) {
-    bool isNew = rewriteCounts[op] == rewriteCount;
+    bool isNew = rewriteCounts[op] == newRewriteCount;
     if (isOpTriviallyDead(op))
       rewriter.eraseOp(op);
     else if (!config.enableFolding || !isNew || !fold(op))
@@ -213,12 +211,12 @@ private:
 
   void visit(Operation *op) {
     root = op;
-    if (std::exchange(isChanged[op], false))
+    if (std::exchange(changedSinceVisit[op], false))
       addNeighbours(op);
-    rewriteCount = rewriteCounts[op] + 1;
+    newRewriteCount = rewriteCounts[op] + 1;
     if (isOpTriviallyDead(op))
       rewriter.eraseOp(op);
-    else if (rewriteCount <= rewriteLimit && !(config.enableFolding && fold(op)))
+    else if (newRewriteCount <= rewriteLimit && !(config.enableFolding && fold(op)))
       rewrite(op);
   }
 
@@ -229,7 +227,7 @@ private:
     dosk::SmallVector<Value, 4> replacements;
     FoldOutcome outcome = folder.fold(op, replacements);
     if (outcome == FoldOutcome::ChangedInPlace) {
-      rewriteCounts[op] = rewriteCount;
+      rewriteCounts[op] = newRewriteCount;
       rewriter.finalizeOpModification(op);
       checkLimit(op->getLoc(), "fold");
     } else if (outcome == FoldOutcome::Replaced) {
@@ -247,13 +245,13 @@ private:
       return;
     }
     // Set before a pattern runs, because the pattern may erase the operation.
-    rewriteCounts[op] = rewriteCount;
+    rewriteCounts[op] = newRewriteCount;
     Location location = op->getLoc();
     bool hadChanged = std::exchange(hasChanged, false);
     const RewritePattern *applied = applyPatterns(candidates, op, rewriter, *this);
     // A pattern that fails after a change counts, too: the change could lead to the same attempt again.
     if (!applied && !hasChanged) {
-      rewriteCounts[op] = rewriteCount - 1;
+      rewriteCounts[op] = newRewriteCount - 1;
       hasChanged = hadChanged;
       return;
     }
@@ -263,7 +261,7 @@ private:
       });
     // Visits the operation again, because the pattern may match again. If the pattern has erased the
     // operation, its number in `rewriteCounts` is 0.
-    else if (applied && !startsFromList && rewriteCounts[op] == rewriteCount) {
+    else if (applied && !startsFromList && rewriteCounts[op] == newRewriteCount) {
       maybeDead.remove(op);
       add(op, *current);
     }
@@ -275,10 +273,10 @@ private:
 
   /// Called after each rewrite of an operation. `cause` is what rewrote it.
   void checkLimit(Location location, dosk::StringRef cause) {
-    if (rewriteCount < rewriteLimit)
+    if (newRewriteCount < rewriteLimit)
       return;
     isIncomplete = true;
-    vainRewrites += rewriteCount;
+    vainRewrites += newRewriteCount;
     isStopped |= vainRewrites >= mostVainRewrites;
     (void)rewriter.notifyMatchFailure(location, [&](Diagnostic &reason) {
       reason << "the operation was rewritten too often, the last time by '" << cause << "'";
@@ -344,7 +342,7 @@ private:
   void addChanged(Operation *op) {
     if (!mayVisit(op))
       return addNeighbours(op);
-    isChanged[op] = true;
+    changedSinceVisit[op] = true;
     add(op, down);
   }
   void addNeighbours(Operation *op) {
@@ -360,7 +358,7 @@ private:
     hasChanged = true;
     op->walk([&](Operation *nested) {
       if (isNew) {
-        rewriteCounts[nested] = rewriteCount;
+        rewriteCounts[nested] = newRewriteCount;
         addMaybeDead(nested);
         return;
       }
@@ -391,7 +389,7 @@ private:
       dequeue(nested);
       folder.forget(nested);
       rewriteCounts[nested] = 0;
-      isChanged[nested] = false;
+      changedSinceVisit[nested] = false;
       listed.erase(nested);
     });
   }
@@ -417,11 +415,11 @@ private:
   /// New operations, and those that lost a user. See `settle`.
   detail::Worklist maybeDead;
   /// Whether an operation has changed since its last visit.
-  detail::OperationNumbers isChanged;
+  detail::OperationNumbers changedSinceVisit;
   /// How many rewrites led to an operation, including rewrites of the operations that it was made from.
   detail::OperationNumbers rewriteCounts;
   /// The number in `rewriteCounts` for the operations that the current visit creates.
-  uint32_t rewriteCount = 0;
+  uint32_t newRewriteCount = 0;
   /// The operation that is visited. It may have been erased.
   Operation *root = nullptr;
   uint32_t startCount = 0;
@@ -430,7 +428,7 @@ private:
 };
 
 /// Keeps a list of the operations that `walkAndApplyPatterns` has yet to visit.
-class SweepListener : public ForwardingListener, public detail::BlockKeeper {
+class SweepListener : public ForwardingListener, public detail::DroppedRegionListener {
 public:
   using ForwardingListener::ForwardingListener;
 
@@ -445,9 +443,8 @@ public:
     ForwardingListener::notifyOperationErased(op);
     forgetAll(op);
   }
-  /// See `GreedyDriver::take`.
-  void take(Region &dropped) override {
-    dropped.walk([&](Operation *op) { worklist.remove(op); });
+  void notifyRegionDropped(Region &region) override {
+    region.walk([&](Operation *op) { worklist.remove(op); });
   }
 
 private:

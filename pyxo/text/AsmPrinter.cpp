@@ -49,7 +49,7 @@ Type getTypeToPrint(Attribute attribute) {
   if (!typed || isa<BoolAttr>(attribute))
     return Type();
   Type type = typed.getType();
-  bool isImplied = isa<NoneType>(type) && !attribute.hasTrait<AttributeTrait::HasImpliedType>();
+  bool isImplied = isa<NoneType>(type) && !attribute.hasTrait<AttributeTrait::InfersTypeFromContent>();
   return isImplied ? Type() : type;
 }
 
@@ -78,7 +78,7 @@ void AsmPrinter::printType(Type type) {
   // Inside another type, the text may depend on the outer type, so it isn't cached.
   if (!type || !writer.document || writer.isInType)
     return printTypeAnew(type);
-  detail::TypeTexts &texts = writer.document->typeTexts;
+  detail::PrintedTypeCache &texts = writer.document->printedTypes;
   dosk::StringRef text = texts.find(type);
   if (text.empty())
     text = texts.add(type, [&](dosk::raw_ostream &scratch) {

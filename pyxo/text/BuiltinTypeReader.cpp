@@ -48,7 +48,7 @@ OptionalParseResult readSize(AsmParser &parser, int64_t &size) {
 }
 
 /// Reads the shape of a tensor or memref, with an "x" after each size. `*x` means that the type is unranked.
-ParseResult readOptionalRank(AsmParser &parser, SmallVector<int64_t> &shape, bool &isRanked) {
+ParseResult readShape(AsmParser &parser, SmallVector<int64_t> &shape, bool &isRanked) {
   isRanked = failed(parser.parseOptionalStar());
   if (!isRanked)
     return parser.parseDimensionSeparator();
@@ -68,7 +68,7 @@ Type readTensorType(AsmParser &parser) {
   bool isRanked = true;
   Type elementType;
   Attribute encoding;
-  if (parser.parseLess() || readOptionalRank(parser, shape, isRanked) || parser.parseType(elementType))
+  if (parser.parseLess() || readShape(parser, shape, isRanked) || parser.parseType(elementType))
     return Type();
   if (isRanked && succeeded(parser.parseOptionalComma()) && parser.parseAttribute(encoding))
     return Type();
@@ -86,7 +86,7 @@ Type readMemRefType(AsmParser &parser) {
   bool isRanked = true;
   Type elementType;
   Attribute first, second;
-  if (parser.parseLess() || readOptionalRank(parser, shape, isRanked) || parser.parseType(elementType))
+  if (parser.parseLess() || readShape(parser, shape, isRanked) || parser.parseType(elementType))
     return Type();
   if (succeeded(parser.parseOptionalComma()) && parser.parseAttribute(first))
     return Type();

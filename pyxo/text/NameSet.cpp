@@ -11,7 +11,7 @@ NameSet::Names::value_type &NameSet::find(std::string_view name) {
 
 void NameSet::change(Names::value_type &name, uint32_t nextNumber) {
   changes.push_back({&name, name.second});
-  name.second = {world, nextNumber};
+  name.second = {isolatedScope, nextNumber};
 }
 
 std::string_view NameSet::makeValid(std::string_view wish) {
@@ -54,9 +54,9 @@ void NameSet::reserve(dosk::StringRef name) {
 }
 
 NameSet::Scope NameSet::openScope(bool isIsolated) {
-  Scope scope{changes.size(), world};
+  Scope scope{changes.size(), isolatedScope};
   if (isIsolated)
-    world = ++lastWorld;
+    isolatedScope = ++lastIsolatedScope;
   return scope;
 }
 
@@ -65,7 +65,7 @@ void NameSet::closeScope(Scope scope) {
     changes.back().name->second = changes.back().before;
     changes.pop_back();
   }
-  world = scope.world;
+  isolatedScope = scope.isolatedScope;
 }
 
 }  // namespace pyxo::detail

@@ -28,7 +28,7 @@ public:
   /// outer names are free as well.
   struct Scope {
     size_t firstChange;
-    uint32_t world;
+    uint32_t isolatedScope;
   };
   Scope openScope(bool isIsolated);
   void closeScope(Scope scope);
@@ -36,7 +36,7 @@ public:
 private:
   struct Use {
     /// The isolated scope in which the name was last claimed.
-    uint32_t world = 0;
+    uint32_t isolatedScope = 0;
     /// The number to append when the name is claimed again; 0 if the name is free.
     uint32_t nextNumber = 0;
   };
@@ -49,14 +49,14 @@ private:
   /// Finds or adds the entry of a name. Entries are never removed, since others may refer to their text.
   Names::value_type &find(std::string_view name);
   bool isFree(const Names::value_type &name) const {
-    return name.second.world != world || name.second.nextNumber == 0;
+    return name.second.isolatedScope != isolatedScope || name.second.nextNumber == 0;
   }
   void change(Names::value_type &name, uint32_t nextNumber);
   std::string_view makeValid(std::string_view wish);
 
   bool allowsDots;
-  uint32_t world = 0;
-  uint32_t lastWorld = 0;
+  uint32_t isolatedScope = 0;
+  uint32_t lastIsolatedScope = 0;
   Names names;
   std::vector<Change> changes;
   std::string scratch;

@@ -19,10 +19,10 @@ public:
       return failure = "<<nested too deeply>>";
     // Counts only parts of parts. The memory limits the number of direct parts, because each is stored.
     // Deeper parts can be shared, and are then printed many times.
-    values += levels > 2;
-    return values > mostValues || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
+    parts += levels > 2;
+    return parts > mostParts || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
   }
-  void leave() { values = --levels == 0 ? 0 : values; }
+  void leave() { parts = --levels == 0 ? 0 : parts; }
 
   /// The text that was last printed instead of an attribute or type. Empty if no limit was exceeded.
   dosk::StringRef getFailure() const { return failure; }
@@ -30,10 +30,10 @@ public:
 private:
   /// The largest number of parts that may be printed inside of one attribute or type. Their text has several
   /// hundred megabytes.
-  static constexpr uint64_t mostValues = uint64_t(1) << 25;
+  static constexpr uint64_t mostParts = uint64_t(1) << 25;
 
   unsigned levels = 0;
-  uint64_t values = 0;
+  uint64_t parts = 0;
   dosk::StringRef failure;
 };
 

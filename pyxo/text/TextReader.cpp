@@ -11,7 +11,7 @@ namespace pyxo::detail {
 
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
-    : TokenReader(context, name, text, buffer, completion), knownTexts(text.size(), text.size()) {
+    : TokenReader(context, name, text, buffer, completion), readerCaches(text.size(), text.size()) {
   ownNames.size.fileSize = text.size();
 }
 
@@ -50,7 +50,7 @@ Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()
   if (!isBehindAliases || !cyclicTypes.empty() || completion)
     return read();
   dosk::StringRef rest = getText().drop_front(getPosition().getOffset());
-  auto [known, isKnown] = std::get<KnownTexts<Handle>>(knownTexts).find(rest, end, length);
+  auto [known, isKnown] = std::get<ReaderCache<Handle>>(readerCaches).find(rest, end, length);
   if (isKnown) {
     if (checkDepth(known->value.getLevels()))
       return Handle();

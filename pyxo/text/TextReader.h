@@ -10,7 +10,7 @@
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/text/AliasesAndResources.h"
 #include "pyxo/text/AsmParser.h"
-#include "pyxo/text/KnownTexts.h"
+#include "pyxo/text/ReaderCache.h"
 #include "pyxo/text/TokenReader.h"
 
 namespace pyxo::detail {
@@ -33,7 +33,7 @@ public:
   Attribute readAttribute(Type expected);
   Type readType();
   /// Returns the result of an earlier read if the same text follows again, which is frequent in programs.
-  /// Otherwise, calls `read`. See `KnownTexts::find` for `end` and `length`. In alias definitions, always
+  /// Otherwise, calls `read`. See `ReaderCache::find` for `end` and `length`. In alias definitions, always
   /// calls `read`.
   template <class Handle>
   Handle readOnce(char end, size_t length, dosk::function_ref<Handle()> read);
@@ -143,7 +143,7 @@ private:
   /// Whether the definitions of aliases have ended and the operations have begun.
   bool isBehindAliases = false;
 
-  std::tuple<KnownTexts<DictionaryAttr>, KnownTexts<FunctionType>> knownTexts;
+  std::tuple<ReaderCache<DictionaryAttr>, ReaderCache<FunctionType>> readerCaches;
   AliasesAndResources ownNames;
   AliasesAndResources *names = &ownNames;
   /// Maps the position of an attribute's body to the type suffix behind it. Only for bodies that had to be

@@ -6,8 +6,8 @@
 #include "dosk/SmallVector.h"
 #include "pyxo/text/AliasTable.h"
 #include "pyxo/text/PrintLimit.h"
+#include "pyxo/text/PrintedTypeCache.h"
 #include "pyxo/text/Printer.h"
-#include "pyxo/text/TypeTexts.h"
 #include "pyxo/text/ValueNames.h"
 
 namespace pyxo::detail {
@@ -25,7 +25,7 @@ public:
   const PrintOptions options;
   ValueNames names;
   std::optional<AliasTable> aliases;
-  TypeTexts typeTexts;
+  PrintedTypeCache printedTypes;
   /// The index, in `cyclicTypes`, of the outermost recursive type that was reached again inside its own body.
   size_t outermostReached = 0;
   /// The first operation with an attribute or type that exceeded a limit.

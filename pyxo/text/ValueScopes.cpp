@@ -35,7 +35,7 @@ void ValueScopes::claim(dosk::StringRef name, Entry &entry) {
   if (isCurrent(entry))
     hiddenEntries.emplace_back(name, entry);
   entry = Entry();
-  open(entry);
+  moveToCurrentScope(entry);
 }
 
 dosk::ParseResult ValueScopes::defineAgain(dosk::StringRef name, SourcePosition position, Entry &entry,
@@ -53,7 +53,7 @@ dosk::ParseResult ValueScopes::defineAgain(dosk::StringRef name, SourcePosition 
     claim(name, entry);
   entry.first = first.getImpl();
   entry.countOrUse = count;
-  return lastUse == none ? dosk::success() : settle(entry, lastUse);
+  return lastUse == none ? dosk::success() : replacePlaceholders(entry, lastUse);
 }
 
 dosk::ParseResult ValueScopes::defineArgument(const Operand &operand, Value argument) {
@@ -108,7 +108,7 @@ void ValueScopes::addEarlyUse(uint32_t use) {
   entry.countOrUse = use;
 }
 
-dosk::ParseResult ValueScopes::settle(const Entry &entry, uint32_t lastUse) {
+dosk::ParseResult ValueScopes::replacePlaceholders(const Entry &entry, uint32_t lastUse) {
   for (uint32_t use = lastUse; use != none; use = earlyUses[use].previous) {
     EarlyUse &early = earlyUses[use];
     Value value = pick(entry, early.operand, early.placeholder.getType());
@@ -150,7 +150,7 @@ dosk::ParseResult ValueScopes::leave() {
       continue;
     }
     earlyUses[use].previous = none;
-    if (settle(entry, use))
+    if (replacePlaceholders(entry, use))
       return dosk::failure();
   }
   return dosk::success();

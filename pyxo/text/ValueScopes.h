@@ -34,7 +34,7 @@ public:
     Entry &entry = getEntry(name);
     if (isCurrent(entry))
       return defineAgain(name, position, entry, first, count);
-    open(entry);
+    moveToCurrentScope(entry);
     entry.first = first.getImpl();
     entry.countOrUse = count;
     return dosk::success();
@@ -103,11 +103,11 @@ private:
   Value pick(const Entry &entry, const Operand &operand, Type type);
   void addEarlyUse(uint32_t use);
   /// Replaces the placeholders of the early uses, from `lastUse` back to the first, by the defined values.
-  dosk::ParseResult settle(const Entry &entry, uint32_t lastUse);
+  dosk::ParseResult replacePlaceholders(const Entry &entry, uint32_t lastUse);
   /// Replaces the entry of a name by an empty one for the current scope. `leave` restores the entry of an
   /// outer scope.
   void claim(dosk::StringRef name, Entry &entry);
-  void open(Entry &entry) const {
+  void moveToCurrentScope(Entry &entry) const {
     entry.scope = scopes[depth].number;
     entry.depth = depth;
   }

@@ -26,7 +26,7 @@ struct TestRecursiveTypeStorage : pyxo::TypeStorage {
     if (pyxo::Type known = body)
       return dosk::success(known == newBody);
     body = newBody;
-    setContent(newBody.getLevels());
+    setContentLevels(newBody.getLevels());
     return dosk::success();
   }
 

@@ -76,7 +76,7 @@ static const Definitions controlFlow = [] {
       .regions("caseRegions", oneBlock)
       .traits(NoTerminator)
       .implements("RegionBranchOpInterface",
-                  {{"getSuccessorRegions", "// Analyses see none of its regions entered."}})
+                  {{"getSuccessorRegions", "// For analyses, control enters none of the regions."}})
       .form("operands attr-dict custom SwitchCases(cases, caseRegions)")
       .textNeeds("op->getNumRegions() <= op.getCases().size()");
 

@@ -22,7 +22,7 @@ LogicalResult incrementIntAttribute(AnyAttrOfOp op, PatternRewriter &rewriter) {
 }
 
 /// Whether there is a pattern that copies the operation or its blocks.
-static bool hasCopies(Operation *op) {
+static bool isCopiedByPatterns(Operation *op) {
   dosk::StringRef name = op->getName().getStringRef();
   return name == "test.clone_me" || name == "test.clone_region_before";
 }
@@ -33,9 +33,9 @@ bool isToBeCloned(Operation *op) {
     return false;
   WalkResult result = op->walk([&](Operation *nested) {
     unsigned levels = 0;
-    if (hasCopies(nested))
+    if (isCopiedByPatterns(nested))
       for (Operation *outer = nested; outer != op; outer = outer->getParentOp())
-        levels += hasCopies(outer);
+        levels += isCopiedByPatterns(outer);
     return levels > maxLevels ? WalkResult::Interrupt : WalkResult::Advance;
   });
   return result != WalkResult::Interrupt;

@@ -1,7 +1,7 @@
+#include "pyxo/dialects/StructuralConversions.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/ir/BuiltinOps.h"
-#include "pyxo/rewrite/StructuralConversions.h"
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/ops/ControlFlow.h"
 #include "test-dialect/ops/Conversions.h"

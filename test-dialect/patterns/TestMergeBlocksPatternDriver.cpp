@@ -14,7 +14,7 @@ using dosk::success;
 
 /// Whether the first region begins with two blocks, and the last operation of the first block has an operand
 /// for each argument of the second.
-static bool hasTwoBlocks(Operation *op) {
+static bool canMergeFirstBlocks(Operation *op) {
   if (op->getNumRegions() == 0 || op->getRegion(0).empty() || op->getRegion(0).hasOneBlock())
     return false;
   Block &first = op->getRegion(0).front();
@@ -23,7 +23,7 @@ static bool hasTwoBlocks(Operation *op) {
 
 static LogicalResult mergeBlocks(Operation *op, Operands, const TypeConverter *,
                                  ConversionPatternRewriter &rewriter) {
-  if (!hasTwoBlocks(op))
+  if (!canMergeFirstBlocks(op))
     return failure();
   Block *first = &op->getRegion(0).front();
   dosk::SmallVector<Value, 4> arguments(first->back().getOperands().begin(),
@@ -38,7 +38,7 @@ static LogicalResult mergeBlocks(Operation *op, Operands, const TypeConverter *,
 /// Inserts an illegal operation into the second block, then merges both blocks.
 static LogicalResult mergeIllegalBlocks(Operation *op, Operands operands, const TypeConverter *converter,
                                         ConversionPatternRewriter &rewriter) {
-  if (!hasTwoBlocks(op))
+  if (!canMergeFirstBlocks(op))
     return failure();
   rewriter.setInsertionPointToStart(op->getRegion(0).front().getNextNode());
   rewriter.create<ILLegalOpF>(op->getLoc(), rewriter.getF32Type());

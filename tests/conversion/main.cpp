@@ -5,12 +5,12 @@
 #include <cstdlib>
 
 #include "dosk/Stream.h"
+#include "pyxo/dialects/StructuralConversions.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/dialects/cf/ControlFlowOps.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
-#include "pyxo/rewrite/StructuralConversions.h"
 #include "tests/conversion/RandomPatterns.h"
 #include "tests/conversion/RandomProgram.h"
 #include "tests/random-support/Supervisor.h"

@@ -17,7 +17,7 @@ struct OperationClass {
 extern const std::vector<OperationClass> operationClasses;
 
 /// An attribute or type class.
-struct ValueClass {
+struct AttrOrTypeClass {
   dosk::StringRef name;
   /// "#" for attributes, "!" for types.
   std::string sigil;
@@ -25,7 +25,7 @@ struct ValueClass {
   /// parameters don't fit together.
   Attribute (*make)(PYXOContext *context, RandomValues &values, Dice &dice);
 };
-extern const std::vector<ValueClass> valueClasses;
+extern const std::vector<AttrOrTypeClass> attrOrTypeClasses;
 
 extern const std::vector<const EnumerationDescription *> enumerations;
 
@@ -74,7 +74,7 @@ Attribute makeValue(Result (*)(PYXOContext *, Parameters...), PYXOContext *conte
       arguments);
 }
 template <class X>
-ValueClass describeValue() {
+AttrOrTypeClass describeAttrOrType() {
   return {X::name, std::is_base_of_v<Type, X> ? "!" : "#",
           [](PYXOContext *context, RandomValues &values, Dice &dice) {
             return makeValue<X>(&X::get, context, values, dice);

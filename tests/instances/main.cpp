@@ -225,7 +225,7 @@ public:
     // parameters. Several rounds are needed, because a parameter may need such parameters itself.
     Dice dice(0);
     for (int round = 0; round < 3; ++round)
-      for (uint64_t number = 0; number < valueClasses.size(); ++number)
+      for (uint64_t number = 0; number < attrOrTypeClasses.size(); ++number)
         if (OwnedOperation module = makeValid(number, dice); module && findLoss(module.get()).empty()) {
           Attribute made = module->getRegion(0).front().front().getAttr("value");
           TypeAttr type = dyn_cast<TypeAttr>(made);
@@ -233,15 +233,16 @@ public:
         }
   }
 
-  static size_t getCount() { return valueClasses.size() + operationClasses.size(); }
+  static size_t getCount() { return attrOrTypeClasses.size() + operationClasses.size(); }
   static dosk::StringRef getName(uint64_t number) {
-    return number < valueClasses.size() ? valueClasses[number].name
-                                        : operationClasses[number - valueClasses.size()].description->name;
+    return number < attrOrTypeClasses.size()
+               ? attrOrTypeClasses[number].name
+               : operationClasses[number - attrOrTypeClasses.size()].description->name;
   }
   /// Returns the name in IR, with "#" before attributes and "!" before types, because an operation may have
   /// the same name.
   static std::string getFullName(uint64_t number) {
-    return (number < valueClasses.size() ? valueClasses[number].sigil : "") + getName(number).str();
+    return (number < attrOrTypeClasses.size() ? attrOrTypeClasses[number].sigil : "") + getName(number).str();
   }
 
   /// Returns "FILE:LINE: error: NAME", so that editors can jump to the definition.
@@ -273,8 +274,8 @@ private:
     DiagnosticSilence silence;
     OwnedOperation module;
     values.makesEmptyLists = !isMeantToLose(getName(number), Loss::EmptyLists);
-    if (number < valueClasses.size()) {
-      Attribute attribute = valueClasses[number].make(context.get(), values, dice);
+    if (number < attrOrTypeClasses.size()) {
+      Attribute attribute = attrOrTypeClasses[number].make(context.get(), values, dice);
       if (!attribute)
         return nullptr;
       // In the text, "with" comes after "value". If the end of "value" isn't clear, the parser takes ", with"
@@ -282,7 +283,7 @@ private:
       module = host::read(context.get(), std::string("\"a.holder\"() {with} : () -> ()"), "around");
       module->getRegion(0).front().front().setAttr("value", attribute);
     } else {
-      const OperationClass &what = operationClasses[number - valueClasses.size()];
+      const OperationClass &what = operationClasses[number - attrOrTypeClasses.size()];
       module = OperationMaker(what, context.get(), values, dice).make();
     }
     return module && succeeded(verify(module.get())) ? std::move(module) : nullptr;

@@ -36,21 +36,21 @@ constexpr const char *usage =
   --passes=1       makes sound programs instead, which passes must leave sound
 )help";
 
-/// The text of a case, with its options.
-struct Seed {
+/// A text for the host, with the options to run on it.
+struct Input {
   std::string text;
   std::vector<std::string> options;
   bool readsBack = true;
 };
 
-std::vector<Seed> readSeeds() {
-  std::vector<Seed> seeds;
+std::vector<Input> readOriginals() {
+  std::vector<Input> originals;
   for (const CaseFile &file : readCaseFiles())
     for (const Case &test : file.cases)
       if (!test.input.empty())
-        seeds.push_back(
+        originals.push_back(
             {test.input + "\n", getHostOptions(test, file.options), !isOneWay(test, file.options)});
-  return seeds;
+  return originals;
 }
 
 class Campaign {
@@ -58,22 +58,22 @@ public:
   Campaign(bool isReadingBack, bool isCheckingPasses)
       : isReadingBack(isReadingBack),
         isCheckingPasses(isCheckingPasses),
-        seeds(readSeeds()),
+        originals(readOriginals()),
         texts(getTexts()),
         mutator(texts) {}
 
   /// Damages a random case, as text or bytecode, and sometimes adds a pass. With `isCheckingPasses`, mixes a
   /// valid program instead.
-  Seed makeInput(uint64_t number) const {
+  Input makeInput(uint64_t number) const {
     Dice dice(number);
-    Seed seed = dice.choose(seeds);
+    Input input = dice.choose(originals);
     if (isCheckingPasses) {
-      if (seed.options.empty() || dice.roll(2) == 0)
-        seed.options = {"--" + dice.choose(passes).str()};
+      if (input.options.empty() || dice.roll(2) == 0)
+        input.options = {"--" + dice.choose(passes).str()};
       std::unique_ptr<PYXOContext> context = makeSilentContext();
-      OwnedOperation program = mixProgram(context.get(), chooseTextsFor(seed.options.front(), dice), dice);
-      seed.text = printGeneric(program.get(), /*wantsLocations=*/false);
-      return seed;
+      OwnedOperation program = mixProgram(context.get(), chooseTextsFor(input.options.front(), dice), dice);
+      input.text = printGeneric(program.get(), /*wantsLocations=*/false);
+      return input;
     }
     std::string bytecode;
     if (dice.roll(4) == 0) {
@@ -82,32 +82,32 @@ public:
         options.push_back("--bytecode-version=5");
       if (dice.roll(4) == 0)
         options.push_back("--dialect-version=test=1.2");
-      bytecode = transform({seed.text, options});
+      bytecode = transform({input.text, options});
     }
-    seed.text = bytecode.empty() ? mutator.damage(seed.text, dice) : mutator.damageBytecode(bytecode, dice);
+    input.text = bytecode.empty() ? mutator.damage(input.text, dice) : mutator.damageBytecode(bytecode, dice);
     if (dice.roll(4) == 0)
-      seed.options.push_back("--" + dice.choose(passes).str());
-    return seed;
+      input.options.push_back("--" + dice.choose(passes).str());
+    return input;
   }
 
   void tryInput(uint64_t number) const {
-    Seed seed = makeInput(number);
+    Input input = makeInput(number);
     // Memory for the context, and for the results that a short text may declare, as in `%a:65536`.
     constexpr size_t always = 12 << 20, bytesPerByte = 1000;
     // A pattern that applies endlessly may create attributes until the driver stops it.
-    size_t rewrites = runsPass(seed) ? 100 << 20 : 0;
-    MemoryWatch watch(always + rewrites + bytesPerByte * seed.text.size());
-    passOnUnverified(seed.text);
-    transform(seed, isReadingBack && seed.readsBack);
+    size_t rewrites = runsPass(input) ? 100 << 20 : 0;
+    MemoryWatch watch(always + rewrites + bytesPerByte * input.text.size());
+    passOnUnverified(input.text);
+    transform(input, isReadingBack && input.readsBack);
     if (isReadingBack)
       alter(number);
     if (isCheckingPasses)
-      checkThatItStaysValid(seed);
+      checkThatItStaysValid(input);
   }
 
 private:
-  bool runsPass(const Seed &seed) const {
-    return std::any_of(seed.options.begin(), seed.options.end(), [&](dosk::StringRef option) {
+  bool runsPass(const Input &input) const {
+    return std::any_of(input.options.begin(), input.options.end(), [&](dosk::StringRef option) {
       return std::find(passes.begin(), passes.end(), option.split('=').first.drop_front(2)) != passes.end();
     });
   }
@@ -117,10 +117,10 @@ private:
     Dice dice(number);
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     Alteration alteration(dice);
-    const Seed &seed = dice.choose(seeds);
-    OwnedOperation program = host::read(context.get(), seed.text, "input");
-    OwnedOperation donor = host::read(context.get(), dice.choose(seeds).text, "input");
-    if (!seed.readsBack || !program || failed(verify(program.get())))
+    const Input &original = dice.choose(originals);
+    OwnedOperation program = host::read(context.get(), original.text, "input");
+    OwnedOperation donor = host::read(context.get(), dice.choose(originals).text, "input");
+    if (!original.readsBack || !program || failed(verify(program.get())))
       return;
     if (donor)
       alteration.borrowFrom(donor.get());
@@ -171,27 +171,27 @@ private:
   std::vector<std::string> chooseTextsFor(dosk::StringRef option, Dice &dice) const {
     dosk::StringRef pass = option.split('=').first;
     std::vector<std::string> chosen;
-    for (const Seed &seed : seeds)
-      for (dosk::StringRef other : seed.options)
+    for (const Input &original : originals)
+      for (dosk::StringRef other : original.options)
         if (other.split('=').first == pass)
-          chosen.push_back(seed.text);
+          chosen.push_back(original.text);
     for (size_t count = chosen.size() + 10; count != 0; --count)
       chosen.push_back(dice.choose(texts));
     return chosen;
   }
 
-  static void checkThatItStaysValid(const Seed &seed) {
+  static void checkThatItStaysValid(const Input &input) {
     // Skips passes and patterns that may create invalid IR on purpose.
     for (const char *name : {"test.create_block", "test.replace_non_root", "test.rewrite"})
-      if (seed.text.find(name) != std::string::npos)
+      if (input.text.find(name) != std::string::npos)
         return;
     for (const char *option : {"--test-legalize-unknown-root-patterns", "--test-return-type"})
-      if (seed.options.front() == option)
+      if (input.options.front() == option)
         return;
-    auto line = host::CommandLine::parse(seed.options, [](dosk::StringRef) { return dosk::failure(); });
+    auto line = host::CommandLine::parse(input.options, [](dosk::StringRef) { return dosk::failure(); });
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     OwnedOperation module =
-        succeeded(line) ? host::read(context.get(), seed.text, "input") : OwnedOperation();
+        succeeded(line) ? host::read(context.get(), input.text, "input") : OwnedOperation();
     if (!module || failed(verify(module.get())))
       return;
     line->passes.enableVerifier(false);
@@ -221,8 +221,8 @@ private:
 
   std::vector<std::string> getTexts() const {
     std::vector<std::string> all;
-    for (const Seed &seed : seeds)
-      all.push_back(seed.text);
+    for (const Input &original : originals)
+      all.push_back(original.text);
     return all;
   }
 
@@ -266,14 +266,14 @@ private:
   }
 
   /// The output of the host. Empty after an error.
-  static std::string transform(const Seed &seed, bool looksForLoss = false) {
-    auto line = host::CommandLine::parse(seed.options, [](dosk::StringRef) { return dosk::failure(); });
+  static std::string transform(const Input &input, bool looksForLoss = false) {
+    auto line = host::CommandLine::parse(input.options, [](dosk::StringRef) { return dosk::failure(); });
     if (failed(line))
       return "";
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     dosk::OutsCapture standardOutput;
     dosk::raw_buffer_ostream output;
-    OwnedOperation module = host::transform(context.get(), seed.text, *line, output);
+    OwnedOperation module = host::transform(context.get(), input.text, *line, output);
     if (!module)
       return "";
     if (looksForLoss)
@@ -282,7 +282,7 @@ private:
   }
 
   bool isReadingBack, isCheckingPasses;
-  std::vector<Seed> seeds;
+  std::vector<Input> originals;
   std::vector<dosk::StringRef> passes = getRegisteredPassArguments();
   std::vector<std::string> texts;
   Mutator mutator;
@@ -311,12 +311,12 @@ std::string takeLines(const std::string &text, size_t count) {
 int report(const std::vector<Failure> &failures, const Campaign &campaign) {
   for (const Failure &failure : failures) {
     if (failure.input) {
-      const Seed seed = campaign.makeInput(*failure.input);
+      const Input input = campaign.makeInput(*failure.input);
       std::printf("Input %llu", static_cast<unsigned long long>(*failure.input));
-      for (const std::string &option : seed.options)
+      for (const std::string &option : input.options)
         std::printf(" %s", option.c_str());
       std::printf(": %s\n", failure.reason.c_str());
-      show(seed.text);
+      show(input.text);
     } else {
       std::printf("After the last input: %s\n", failure.reason.c_str());
     }

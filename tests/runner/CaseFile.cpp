@@ -13,7 +13,7 @@ static constexpr dosk::StringRef optionsMark = "-- options ";
 
 std::string getFullPath(const std::string &path) { return std::filesystem::path(PYXO_CASES) / path; }
 
-std::string showBytes(const std::string &text) {
+std::string escape(const std::string &text) {
   constexpr const char *digits = "0123456789ABCDEF";
   std::string shown;
   for (char byte : text)
@@ -25,7 +25,7 @@ std::string showBytes(const std::string &text) {
 }
 
 /// Replaces escapes such as "\x{00}" by the bytes that they stand for.
-static std::string readBytes(std::string shown) {
+static std::string unescape(std::string shown) {
   for (size_t start = 0; (start = shown.find("\\x{", start)) != std::string::npos; ++start)
     if (start + 5 < shown.size() && shown[start + 5] == '}')
       shown.replace(start, 6, 1,
@@ -94,8 +94,8 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
     (isExpectation ? current.expected : current.input) += line + "\n";
   }
   for (Case &current : file.cases) {
-    current.input = readBytes(trimEnd(current.input));
-    current.expected = readBytes(trimEnd(current.expected));
+    current.input = unescape(trimEnd(current.input));
+    current.expected = unescape(trimEnd(current.expected));
   }
   return file;
 }
@@ -109,9 +109,9 @@ std::string CaseFile::getText() const {
     if (!current.options.empty())
       text << optionsMark << current.options << "\n";
     if (!current.input.empty())
-      text << showBytes(current.input) << "\n";
+      text << escape(current.input) << "\n";
     if (!current.expected.empty())
-      text << showBytes(current.expected) << "\n";
+      text << escape(current.expected) << "\n";
     separator = "\n";
   }
   return text.str();

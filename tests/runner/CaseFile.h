@@ -42,7 +42,7 @@ std::string getFullPath(const std::string &path);
 std::vector<CaseFile> readCaseFiles();
 
 /// Returns the text with escapes for bytes that editors don't show: a zero byte becomes "\x{00}".
-std::string showBytes(const std::string &text);
+std::string escape(const std::string &text);
 
 /// The text without line breaks at its end.
 std::string trimEnd(std::string text);

@@ -47,8 +47,8 @@ bool loses(Operation *op, Loss loss) { return isMeantToLose(op->getName().getStr
 
 /// Whether the operation's text, or the text of the operation around it, omits discardable attributes.
 bool leavesOutAttributes(Operation *op) {
-  return loses(op, Loss::AddedAttributes) ||
-         (op->getParentOp() && loses(op->getParentOp(), Loss::AddedAttributes));
+  return loses(op, Loss::DiscardableAttributes) ||
+         (op->getParentOp() && loses(op->getParentOp(), Loss::DiscardableAttributes));
 }
 
 class Comparison {
@@ -133,7 +133,7 @@ private:
     for (Operation *op : {left, right})
       if (op->getName().hasProperties())
         op->getName().getImpl()->populateDefaultProperties(op->getName(), op->getPropertiesStorage());
-    if (left->getName().hasProperties() && !loses(left, Loss::OwnAttributes) &&
+    if (left->getName().hasProperties() && !loses(left, Loss::InherentAttributes) &&
         !left->getName().getImpl()->compareProperties(left->getPropertiesStorage(),
                                                       right->getPropertiesStorage()) &&
         !isSame(getProperties(left), getProperties(right)))

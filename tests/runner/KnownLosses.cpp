@@ -12,7 +12,7 @@ struct KnownLoss {
 
 static const KnownLoss knownLosses[] = {
     // The text of these operations has no attribute dictionary.
-    {Loss::AddedAttributes,
+    {Loss::DiscardableAttributes,
      {"test.affine_scope", "test.dialect_custom_format_fallback", "test.dialect_custom_printer",
       "test.dynamic_custom_parser_printer", "test.isolated_region", "test.parse_b64",
       "test.parse_integer_literal", "test.parse_wrapped_keyword", "test.polyfor",
@@ -20,7 +20,7 @@ static const KnownLoss knownLosses[] = {
       "test.wrapping_region"}},
     // "test.typed_attr" prints its attribute `attr` without the type. The parser takes the type from the
     // attribute `type`. "test.switch_with_no_break" omits cases without a region.
-    {Loss::OwnAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
+    {Loss::InherentAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
 
     {Loss::EmptyLists,
      {"test.arr_struct", "test.arr_struct_last", "test.attr_with_format", "test.no_parser",

@@ -6,10 +6,8 @@ namespace pyxo::tests {
 
 /// The parts of an operation, attribute or type that its text deliberately omits.
 enum class Loss {
-  /// Discardable attributes.
-  AddedAttributes,
-  /// Inherent attributes.
-  OwnAttributes,
+  DiscardableAttributes,
+  InherentAttributes,
   /// Lists without elements. The parser rejects their text.
   EmptyLists,
   /// Other parts. The parser may even reject the text.

@@ -61,9 +61,9 @@ static void runAll(std::vector<Job> &jobs) {
 static void report(const Job &job) {
   std::printf("%s\n", job.getTitle().c_str());
   if (job.result.actual != job.test.expected)
-    std::printf("%s", showBytes(describeDifference(job.test.expected, job.result.actual)).c_str());
+    std::printf("%s", escape(describeDifference(job.test.expected, job.result.actual)).c_str());
   if (!job.result.roundTripFault.empty())
-    std::printf("%s\n", showBytes(job.result.roundTripFault).c_str());
+    std::printf("%s\n", escape(job.result.roundTripFault).c_str());
   std::printf("\n");
 }
 

@@ -83,9 +83,9 @@ public:
     for (const std::string &operation : operations)
       out.line("  describeOperation<$0>(),", operation);
     out.line("};");
-    out.line("const std::vector<ValueClass> valueClasses = {");
+    out.line("const std::vector<AttrOrTypeClass> attrOrTypeClasses = {");
     for (const std::string &value : values)
-      out.line("  describeValue<$0>(),", value);
+      out.line("  describeAttrOrType<$0>(),", value);
     out.line("};");
     out.line("const std::vector<const EnumerationDescription *> enumerations = {");
     for (const std::string &enumeration : enumerations)

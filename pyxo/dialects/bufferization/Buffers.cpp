@@ -54,14 +54,13 @@ namespace {
 
 /// Collects erased operations, which must not be bufferized any more, for example those nested in a replaced
 /// operation.
-struct ErasedOperations : RewriterBase::Listener, pyxo::detail::BlockKeeper {
+struct ErasedOperations : RewriterBase::Listener, pyxo::detail::DroppedRegionListener {
   void notifyBlockErased(Block *block) override {
     for (Operation &op : *block)
       notifyOperationErased(&op);
   }
-  /// Called if an operation moves its body into a new region, and then destroys that region.
-  void take(Region &dropped) override {
-    for (Block &block : dropped)
+  void notifyRegionDropped(Region &region) override {
+    for (Block &block : region)
       notifyBlockErased(&block);
   }
   void notifyOperationErased(Operation *op) override {

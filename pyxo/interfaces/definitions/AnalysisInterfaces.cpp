@@ -15,9 +15,7 @@ void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
       .include("pyxo/interfaces/IntegerRanges.h")
       .method("void", "inferResultRanges",
               {{"dosk::ArrayRef<ConstantIntRanges>", "operands"}, {"SetIntRangeFn", "setRange"}})
-      .says(
-          "Sets the ranges of results, and possibly of block arguments. Called again when more is known "
-          "about the operands.")
+      .says("Sets the ranges of results, and possibly of block arguments.")
       .byDefaultCalls("intrange::detail::defaultInferResultRangesFromOptional")
       .method("void", "inferResultRangesFromOptional",
               {{"dosk::ArrayRef<IntegerValueRange>", "operands"}, {"SetIntLatticeFn", "setRange"}})

@@ -42,7 +42,7 @@ void defineOperationInterfaces(generator::InterfaceSet &interfaces) {
       .staticMethod("dosk::LogicalResult", "inferReturnTypes", inferenceParameters())
       .says("`types` is empty at first. Without a location, errors are not reported.")
       .staticMethod("dosk::LogicalResult", "refineReturnTypes", inferenceParameters())
-      .says("Compares the given types with the inferred ones, and fills in those that are null.")
+      .says("Compares the given types with the inferred ones. A class may also fill in types that are null.")
       .byDefault(
           "detail::refineReturnTypes<ConcreteOp>(context, location, operands, attributes, properties, "
           "regions, "

@@ -20,7 +20,7 @@ static const Definitions ownTextSyntax = [] {
       .traits(SingleBlock, implicitTerminator("TestReturnOp"))
       .ownText()
       .members(
-          "/// Whether the region is the one that the parser makes of few words.\n"
+          "/// Whether the short text can express the region.\n"
           "bool isSpecial();");
   op("PolyForOp", "polyfor")
       .region("region", oneBlock)

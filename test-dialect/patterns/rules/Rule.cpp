@@ -30,11 +30,11 @@ static bool areAllSingle(dosk::ArrayRef<ValueGroup> groups) { return countSingle
 
 Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
     : operationClass(operationClass), arguments(std::move(arguments)) {
-  operations.push_back(operationClass.getName());
+  operationNames.push_back(operationClass.getName());
   for (const Argument &argument : this->arguments)
     if (argument.operands && argument.operands->operation) {
-      const std::vector<StringRef> &nested = argument.operands->operation->operations;
-      operations.insert(operations.end(), nested.begin(), nested.end());
+      const std::vector<StringRef> &nested = argument.operands->operation->operationNames;
+      operationNames.insert(operationNames.end(), nested.begin(), nested.end());
     }
 }
 
@@ -51,7 +51,7 @@ Make &&Make::as(std::vector<const char *> names) && {
   return std::move(*this);
 }
 Make &&Make::unlisted() && {
-  operations.clear();
+  operationNames.clear();
   return std::move(*this);
 }
 
@@ -286,8 +286,8 @@ std::vector<StringRef> Rule::getGeneratedNames() const {
   std::vector<StringRef> names;
   for (const ValueSource &replacement : replacements)
     if (replacement.operation)
-      names.insert(names.end(), replacement.operation->getOperations().begin(),
-                   replacement.operation->getOperations().end());
+      names.insert(names.end(), replacement.operation->getOperationNames().begin(),
+                   replacement.operation->getOperationNames().end());
   std::sort(names.begin(), names.end());
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;

@@ -97,7 +97,7 @@ public:
   dosk::ArrayRef<const char *> getResultNames() const { return resultNames; }
   /// The names of this operation and of the operations that are created for its operands. Leaves out
   /// operations that are `unlisted`.
-  const std::vector<dosk::StringRef> &getOperations() const { return operations; }
+  const std::vector<dosk::StringRef> &getOperationNames() const { return operationNames; }
   /// Creates the operation, after those for its operands. `replacedTypes` are the types of the root's results
   /// that the operation replaces.
   pyxo::Operation *create(Rewrite &rewrite, pyxo::TypeRange replacedTypes = {}) const;
@@ -114,7 +114,7 @@ private:
   std::vector<Compute<pyxo::Type>> resultTypes;
   std::vector<const char *> resultNames;
   Compute<pyxo::Location> location;
-  std::vector<dosk::StringRef> operations;
+  std::vector<dosk::StringRef> operationNames;
 };
 
 template <class OpT, class... Args>

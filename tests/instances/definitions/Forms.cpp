@@ -6,37 +6,37 @@ using namespace generator;
 
 static const Definitions forms = [] {
   // If the anchor (`^`) of an optional part is absent, the whole part is not printed.
-  op("AttributesInGroup", "attributes_in_group")
+  op("AttributesInOptionalPart", "attributes_in_optional_part")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
       .attribute("flag", UnitAttr)
       .attribute("other", I64Attr.withDefault("5"))
       .form("(`x` a^ `,` b flag `or` other)? attr-dict");
-  op("ValuesInGroup", "values_in_group")
+  op("ValuesInOptionalPart", "values_in_optional_part")
       .operand("several", variadic(AnyType))
       .result("result", variadic(I32))
       .region("body")
       .successors("next")
       .attribute("flag", UnitAttr)
       .form("(`x` flag^ several `:` type(several) `->` type(result) body next)? attr-dict");
-  op("PropertiesInGroup", "properties_in_group")
+  op("PropertiesInOptionalPart", "properties_in_optional_part")
       .property("a", Int64Prop.withDefault("5"))
       .property("b", optional(Int64Prop))
       .property("flag", UnitProp)
       .form("(`x` flag^ a `,` b)? attr-dict");
-  op("NestedGroups", "nested_groups")
+  op("NestedOptionalParts", "nested_optional_parts")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
       .form("(`x` a^ (`,` b^)?)? : (`none`) attr-dict");
-  op("DictionaryInGroup", "dictionary_in_group")
+  op("DictionaryInOptionalPart", "dictionary_in_optional_part")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
       .form("(`x` a^ attr-dict)?");
-  op("GroupsInGroup", "groups_in_group")
+  op("NestedGroupInOptionalPart", "nested_group_in_optional_part")
       .operand("a", variadicOfVariadic(AnyType, "sizes"))
       .attribute("sizes", DenseI32ArrayAttr)
       .form("(`x` a^ `:` type(a))? attr-dict");
-  op("RegionsInGroups", "regions_in_groups")
+  op("RegionsInOptionalParts", "regions_in_optional_parts")
       .attribute("a", optional(I64Attr))
       .region("b")
       .region("c")

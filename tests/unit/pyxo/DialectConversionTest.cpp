@@ -3,6 +3,7 @@
 #include "RewritingTest.h"
 #include "TimeLimit.h"
 #include "dosk/Stream.h"
+#include "pyxo/dialects/StructuralConversions.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
@@ -10,7 +11,6 @@
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/IRMapping.h"
-#include "pyxo/rewrite/StructuralConversions.h"
 
 using namespace pyxo;
 using dosk::failure;
@@ -307,7 +307,7 @@ TEST_F(DialectConversionTest, RefusesToEraseArgumentsInPlace) {
 
 /// The caller still needs the operation on which it started the conversion. So patterns can't erase it or
 /// move it to another block.
-TEST_F(DialectConversionTest, KeepsItsRootOperation) {
+TEST_F(DialectConversionTest, KeepsItsStartOperation) {
   const std::function<void(PatternRewriter &, Operation *)> changes[] = {
       [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseOp(start); },
       [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseOp(start->getParentOp()); },
@@ -1141,7 +1141,7 @@ TEST_F(DialectConversionTest, MovesRegionsOut) {
 }
 
 /// A region can also move out of the operation on which the conversion was started.
-TEST_F(DialectConversionTest, MovesRegionsOutOfTheRoot) {
+TEST_F(DialectConversionTest, MovesRegionsOutOfTheStartOperation) {
   parse(R"("x.start"() ({ "x.body"() ({ ^0(%i: i32): "x.add"(%i) : (i32) -> () }) : () -> () }) : () -> ())");
   CastingConverter converter;
   patterns.add<FunctionConversion>(converter, &context, "x.body", [&](Operation *op, auto, auto &rewriter) {
@@ -1155,7 +1155,7 @@ TEST_F(DialectConversionTest, MovesRegionsOutOfTheRoot) {
 
 /// If a pattern moves or creates operations outside of the operation on which the conversion was started, the
 /// conversion checks them, too.
-TEST_F(DialectConversionTest, ChecksOperationsOutsideOfTheRoot) {
+TEST_F(DialectConversionTest, ChecksOperationsOutsideOfTheStartOperation) {
   OperationState state(Location(UnknownLoc::get(&context)), "x.program");
   state.addRegion()->emplaceBlock();
   OwnedOperation program(Operation::create(state));

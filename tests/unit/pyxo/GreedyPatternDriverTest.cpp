@@ -1,8 +1,8 @@
 #include "RewritingTest.h"
 #include "TimeLimit.h"
+#include "pyxo/dialects/StructuralConversions.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/interfaces/DialectFoldInterface.h"
-#include "pyxo/rewrite/StructuralConversions.h"
 
 using namespace pyxo;
 using dosk::failure;

@@ -3,9 +3,9 @@
 
 #include "RewritingTest.h"
 #include "TimeLimit.h"
+#include "pyxo/dialects/StructuralConversions.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
-#include "pyxo/rewrite/StructuralConversions.h"
 
 using namespace pyxo;
 using dosk::ArrayRef;

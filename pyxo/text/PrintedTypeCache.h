@@ -9,7 +9,7 @@
 namespace pyxo::detail {
 
 /// A cache of the texts of recently printed types. Most programs use few different types.
-class TypeTexts {
+class PrintedTypeCache {
 public:
   /// Returns the text of the type; empty if the type isn't in the cache.
   dosk::StringRef find(Type type) const {

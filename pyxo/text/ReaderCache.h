@@ -14,11 +14,11 @@ namespace pyxo::detail {
 /// Remembers texts with the attribute or type that they stand for, because programs repeat the same texts. If
 /// several texts have the same hash, only the last one is remembered.
 template <class Handle>
-class KnownTexts {
+class ReaderCache {
 public:
   /// One entry is enough for a small program. A large program is read faster with more entries: with only
   /// one, the benchmark `read/attributes` takes twice as long.
-  explicit KnownTexts(size_t programLength)
+  explicit ReaderCache(size_t programLength)
       : entries(std::bit_ceil(std::clamp<size_t>(programLength / 256, 1, 16384))) {}
 
   struct Entry {

@@ -6,7 +6,7 @@
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Value.h"
 
-// The tests that constraints consist of. Tests for containers take another test for the element type.
+// The checks that constraints consist of. Checks for containers take another check for the element type.
 
 namespace pyxo {
 

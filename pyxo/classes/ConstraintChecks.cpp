@@ -1,4 +1,4 @@
-#include "pyxo/classes/ConstraintTests.h"
+#include "pyxo/classes/ConstraintChecks.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "pyxo/rewrite/StructuralConversions.h"
+#include "pyxo/dialects/StructuralConversions.h"
 
 #include <algorithm>
 
