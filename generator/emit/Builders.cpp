@@ -132,7 +132,7 @@ private:
   static std::string variableName(const std::string &name, const std::string &fallback = {}) {
     return toVariable(name.empty() ? fallback : name);
   }
-  static std::string operandName(const OperationDefinition &op, size_t index) {
+  std::string operandName(size_t index) const {
     return variableName(op.operandGroups[index].name, "operand" + std::to_string(index));
   }
 
@@ -146,7 +146,7 @@ private:
         std::string type = group.isNested()     ? "dosk::ArrayRef<pyxo::ValueRange>"
                            : group.isVariadic() ? "pyxo::ValueRange"
                                                 : "pyxo::Value";
-        result.push_back({type, operandName(op, index)});
+        result.push_back({type, operandName(index)});
       } else if (kind == Kind::Property) {
         const auto &property = op.propertyMembers[index];
         // If the getter returns a reference, `build` takes an object and moves it into the operation.
@@ -165,8 +165,7 @@ private:
       }
     }
     for (const auto &group : op.successorGroups)
-      result.push_back(
-          {group.isVariadic ? "pyxo::BlockRange" : "pyxo::Block *", variableName(group.name, "successor")});
+      result.push_back({group.isVariadic ? "pyxo::BlockRange" : "pyxo::Block *", variableName(group.name)});
     if (facts.hasVariadicRegions)
       result.push_back({"unsigned", regionCountName()});
     return result;
@@ -278,7 +277,7 @@ private:
     std::vector<std::string> sizes;
     for (size_t i = 0; i < op.operandGroups.size(); ++i) {
       const auto &group = op.operandGroups[i];
-      std::string name = operandName(op, i);
+      std::string name = operandName(i);
       sizes.push_back(countOf(group, name));
       if (group.isNested())
         out.line("for (ValueRange range : $0)\n  state.addOperands(range);", name);
@@ -290,7 +289,7 @@ private:
     if (facts.hasProperties)
       writeProperties(sizes, out);
     for (const auto &group : op.successorGroups)
-      out.line("state.addSuccessors($0);", variableName(group.name, "successor"));
+      out.line("state.addSuccessors($0);", variableName(group.name));
     return out.str() + writeRegions(facts.singleRegions, facts.hasVariadicRegions ? regionCountName() : "");
   }
 
@@ -309,10 +308,10 @@ private:
     out.line("$0state.getOrAddProperties<Properties>();", isAssigned ? "auto &properties = " : "");
     if (facts.hasOperandSizes)
       out.line("properties.operandSegmentSizes = {$0};", joinTexts(sizes));
-    for (const auto &group : op.operandGroups)
-      if (group.isNested())
-        out.line("properties.$0 = getRangeSizes(builder, $1);", toIdentifier(group.values.sizes),
-                 variableName(group.name));
+    for (size_t i = 0; i < op.operandGroups.size(); ++i)
+      if (op.operandGroups[i].isNested())
+        out.line("properties.$0 = getRangeSizes(builder, $1);",
+                 toIdentifier(op.operandGroups[i].values.sizes), operandName(i));
     for (const auto &[kind, index] : op.arguments) {
       if (kind == Kind::Property) {
         const auto &property = op.propertyMembers[index];
@@ -429,7 +428,8 @@ void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out) {
     for (const Variable &parameter : function.parameters)
       types += ", " +
                (parameter.type == "const Properties &" ? "const " + name + "::Properties &" : parameter.type);
-    out.line("test.template $0<$1>();", function.mayInferTypes ? "probeCall" : "probe", types);
+    bool isOnlyCompiled = function.mayInferTypes || function.location;
+    out.line("test.template $0<$1>();", isOnlyCompiled ? "checkCallCompiles" : "probe", types);
   }
 }
 

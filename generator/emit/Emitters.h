@@ -33,8 +33,8 @@ bool hasBuildWithoutArguments(const OperationFacts &facts);
 /// Reports problems of the builders that a definition adds.
 void checkBuilders(const OperationFacts &facts, Problems &problems);
 /// Writes a test for each `build` function: a call of `test.probe` with the class and the parameter types as
-/// template arguments. If the function infers result types, calls `test.probeCall` instead, which doesn't run
-/// the function: the inference would fail for arbitrary arguments.
+/// template arguments. Functions that infer result types or come from `.builder` could fail for arbitrary
+/// arguments, so they get a call of `test.checkCallCompiles`, which doesn't run them.
 void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out);
 void emitInference(const OperationFacts &facts, SourceWriter &out);
 void emitParse(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);

@@ -88,6 +88,11 @@ private:
         report(location,
                "the accessor " + accessor + " for " + quoted(name) + " already exists; choose another name");
     };
+    auto addNamed = [&](const std::string &what, const auto &part) {
+      add(part.name, "", part.location);
+      if (part.name.empty())
+        report(part.location, what + " has no name; add one");
+    };
     for (const auto &group : op.operandGroups) {
       add(group.name, "", group.location);
       if (!group.isSingle())
@@ -96,16 +101,11 @@ private:
     for (const auto &group : op.resultGroups)
       add(group.name, "", group.location);
     for (const auto &attribute : op.attributes) {
-      add(attribute.name, "", attribute.location);
+      addNamed("an attribute", attribute);
       add(attribute.name, "Attr", attribute.location);
-      if (attribute.name.empty())
-        report(attribute.location, "an attribute has no name; add one");
     }
-    for (const auto &property : op.propertyMembers) {
-      add(property.name, "", property.location);
-      if (property.name.empty())
-        report(property.location, "a property has no name; add one");
-    }
+    for (const auto &property : op.propertyMembers)
+      addNamed("a property", property);
     for (const auto &derived : op.derivedAttributes) {
       add(derived.name, "", derived.location);
       if (std::string fault = findNameFault(derived.type); !fault.empty())
@@ -114,7 +114,7 @@ private:
     for (const auto &group : op.regionGroups)
       add(group.name, "", group.location);
     for (const auto &group : op.successorGroups)
-      add(group.name, "", group.location);
+      addNamed("a successor", group);
   }
 
   /// Reports the trait `sizes` if it is missing or has no effect. Without this trait, all groups of variable

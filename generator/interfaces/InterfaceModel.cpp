@@ -123,7 +123,7 @@ InterfaceDefinition &InterfaceDefinition::onlyWhere(std::string method) {
 }
 
 InterfaceDefinition &InterfaceDefinition::members(std::string declarations) {
-  extraMembers = std::move(declarations);
+  extraMembers += (extraMembers.empty() ? "" : "\n") + declarations;
   return *this;
 }
 

@@ -4,8 +4,10 @@
 #include "pyxo/ir/Builders.h"
 #include "test-dialect/TestDialect.h"
 
-// Calls every builder of every operation class with arguments of the declared types: each `build`, and the
-// `create` functions for it. The new operations must have consistent operand groups.
+// Calls every generated builder of every operation class with arguments of the declared types: each `build`,
+// and the `create` functions for it. The new operations must have consistent operand groups. The builders
+// that a definition adds by `.builder` are only compiled and linked, because they may expect more, such as a
+// value of a certain type.
 
 using namespace pyxo;
 
@@ -31,6 +33,8 @@ public:
       return builder.getFunctionType({}, {});
     else if constexpr (std::is_same_v<Plain, IntegerAttr>)
       return builder.getI32IntegerAttr(1);
+    else if constexpr (std::is_same_v<Plain, AffineMap>)
+      return AffineMap::getMultiDimIdentityMap(1, &context);
     else if constexpr (std::is_same_v<Plain, Value>)
       return block.getArgument(0);
     else if constexpr (std::is_same_v<Plain, ValueRange>)
@@ -53,15 +57,18 @@ public:
   template <class T>
   static inline T object;
 
-  /// Only checks that the calls compile: inferring the result types would fail for arbitrary arguments.
+  /// Only checks that the calls compile and can be linked, because they may fail for arbitrary arguments.
   template <class X, class... Parameters>
-  void probeCall() {
+  void checkCallCompiles() {
     static_assert(requires(OpBuilder & builder, ImplicitLocOpBuilder & located, OperationState & state) {
       X::build(builder, state, make<Parameters>()...);
       X::create(builder, location, make<Parameters>()...);
       X::create(located, make<Parameters>()...);
       X::create(located, location, make<Parameters>()...);
     });
+    // Never true, but the compiler doesn't know this. So the program can only be linked if `build` exists.
+    if (isCalled)
+      X::create(builder, location, make<Parameters>()...);
   }
 
   template <class X, class... Parameters>
@@ -81,6 +88,7 @@ private:
     op->destroy();
   }
 
+  volatile bool isCalled = false;
   PYXOContext context;
   OpBuilder builder{&context};
   Location location = builder.getUnknownLoc();

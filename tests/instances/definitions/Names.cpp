@@ -27,4 +27,9 @@ static const Definitions names = [] {
   attributes.form(list + " i attr-dict");
   properties.form(list + " `:` type(word) attr-dict");
   operands.form(list + " attr-dict");
+
+  // The parameter of the builders gets a name, although the operands have none.
+  op("UnnamedOperands", "unnamed_operands")
+      .operand("", variadicOfVariadic(I64, "sizes"))
+      .attribute("sizes", DenseI32ArrayAttr);
 };

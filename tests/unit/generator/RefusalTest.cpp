@@ -49,6 +49,8 @@ static const Refusal refusals[] = {
     {[] { op("y", "X"); },
      {R"(y: "y" should be the name in C++, which begins with a capital letter; correct it)"}},
     {[] { x().attribute("", I32Attr); }, {"X: an attribute has no name; add one"}},
+    {[] { x().successor("").successors(""); },
+     {"X: a successor has no name; add one", "X: a successor has no name; add one"}},
     {[] { x().operand("operation_name", I32); },
      {R"(X: the accessor getOperationName for "operation_name" already exists; choose another name)"}},
     {[] { x().operand("default_dialect", I32).implements("OpAsmOpInterface", {"getDefaultDialect"}); },
