@@ -47,12 +47,7 @@ struct DenseIntOrFPElementsAttrStorage
 
 struct DenseStringElementsAttrStorage
     : ParametricStorage<DenseStringElementsAttrStorage, AttributeStorage, Type, ArrayRef<StringRef>> {
-  /// Copies the characters of the strings too, since the caller may release them.
   static DenseStringElementsAttrStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
-    dosk::SmallVector<StringRef, 8> texts;
-    for (StringRef text : std::get<1>(key))
-      texts.push_back(allocator.copyInto(text));
-    std::get<1>(key) = texts;
     auto *storage = ParametricStorage::construct(allocator, std::move(key));
     storage->setContentLevels(countElementLevels(storage->get<0>()));
     return storage;

@@ -17,6 +17,7 @@ namespace pyxo {
 namespace {
 
 thread_local unsigned silences = 0;
+thread_local std::string lastSilenced;
 thread_local uint64_t reportedErrors = 0;
 
 /// The maximum length of an attribute or type in a message. It may contain the same parts many times, so its
@@ -109,9 +110,13 @@ void DiagnosticEngine::eraseHandler(HandlerID id) {
 }
 
 void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
-  if (silences != 0)
+  bool isError = diagnostic.getSeverity() == DiagnosticSeverity::Error;
+  if (silences != 0) {
+    if (isError)
+      lastSilenced = std::move(diagnostic.text);
     return;
-  if (diagnostic.getSeverity() == DiagnosticSeverity::Error)
+  }
+  if (isError)
     ++reportedErrors;
   diagnostic.keepSourceLine();
 
@@ -133,8 +138,12 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
 
 uint64_t ErrorCounter::countAll() { return reportedErrors; }
 
-DiagnosticSilence::DiagnosticSilence() { ++silences; }
+DiagnosticSilence::DiagnosticSilence() {
+  ++silences;
+  lastSilenced.clear();
+}
 DiagnosticSilence::~DiagnosticSilence() { --silences; }
+const std::string &DiagnosticSilence::getLastError() { return lastSilenced; }
 
 // Printing a diagnostic.
 

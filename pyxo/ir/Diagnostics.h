@@ -202,6 +202,9 @@ public:
   DiagnosticSilence();
   ~DiagnosticSilence();
   DiagnosticSilence(const DiagnosticSilence &) = delete;
+
+  /// The text of the last error that was silenced on this thread. Each new silence empties it.
+  static const std::string &getLastError();
 };
 
 PYXO_EXPORT InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity,

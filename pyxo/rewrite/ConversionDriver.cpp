@@ -230,7 +230,10 @@ void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, 
   // If the target doesn't know a new operation, the operation must at least be valid.
   if (isLegalized && before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) &&
       !isValid(op)) {
-    fail(step, op, "invalid");
+    // `isValid` silences the verifier, so its error is added here. The driver keeps the reason for each
+    // operation that it can't convert, so a long one is cut.
+    std::string reason = DiagnosticSilence::getLastError().substr(0, 1000);
+    fail(step, op, reason.empty() ? "invalid" : "invalid: " + reason);
   } else if (!isLegalized && (op->use_empty() || isStopped())) {
     fail(step, op, describe(before));
   } else if (!isLegalized) {

@@ -107,11 +107,11 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
   SmallVector<OpAsmParser::Argument> arguments;
   for (size_t i = 0; i < signature.names.size(); ++i)
     arguments.push_back({signature.names[i], signature.arguments.types[i]});
-  std::unique_ptr<Region> body;
-  OptionalParseResult hasBody = parser.parseOptionalRegion(body, arguments);
-  if (hasBody.has_value() && *hasBody)
+  // No attributes can follow here, so a "{" always begins the body.
+  auto body = std::make_unique<Region>();
+  if (parser.isLeftBraceNext() && parser.parseRegion(*body, arguments))
     return failure();
-  state.addRegion(body ? std::move(body) : std::make_unique<Region>());
+  state.addRegion(std::move(body));
   return success();
 }
 

@@ -124,9 +124,11 @@ ParseResult OpAsmParser::parseRegion(Region &region, ArrayRef<Argument> argument
   return getReader().readRegion(region, arguments, shadowing);
 }
 
+bool OpAsmParser::isLeftBraceNext() const { return reader.isNext(TokenKind::LeftBrace); }
+
 OptionalParseResult OpAsmParser::parseOptionalRegion(std::unique_ptr<Region> &region,
                                                      ArrayRef<Argument> arguments, bool shadowing) {
-  if (!reader.isNext(TokenKind::LeftBrace) || detail::beginsDictionary(reader))
+  if (!isLeftBraceNext() || detail::beginsDictionary(reader))
     return std::nullopt;
   region = std::make_unique<Region>();
   return parseRegion(*region, arguments, shadowing);

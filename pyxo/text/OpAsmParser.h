@@ -76,9 +76,11 @@ public:
   /// none. `shadowing` allows names in the region that are also defined outside it.
   dosk::ParseResult parseRegion(Region &region, dosk::ArrayRef<Argument> arguments = {},
                                 bool shadowing = false);
-  /// Creates a region if one follows.
+  /// Creates a region if one follows. Leaves an attribute dictionary unread, such as `{name = 1}`.
   OptionalParseResult parseOptionalRegion(std::unique_ptr<Region> &region,
                                           dosk::ArrayRef<Argument> arguments = {}, bool shadowing = false);
+  /// Whether a region or an attribute dictionary follows.
+  bool isLeftBraceNext() const;
   /// Reads the name of a block in the same region. The text may define the block later.
   dosk::ParseResult parseSuccessor(Block *&result);
   OptionalParseResult parseOptionalSuccessor(Block *&result) { return parseOptionalSuccessor(result, true); }

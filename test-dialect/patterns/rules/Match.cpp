@@ -69,8 +69,8 @@ bool OperationClass::hasProperty(StringRef name) const {
 const AttributeField &OperationClass::requireAttribute(StringRef name) const {
   if (const AttributeField *field = findAttribute(name))
     return *field;
-  refuseRule(getName(),
-             "has no attribute '" + name.str() + "'" + (hasProperty(name) ? ", but a property" : ""));
+  const char *remedy = ", but a property; test it by property(), and copy it by attr() with a function";
+  refuseRule(getName(), "has no attribute '" + name.str() + "'" + (hasProperty(name) ? remedy : ""));
 }
 
 Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {

@@ -148,6 +148,8 @@ struct MoneyDialect : Dialect {
 /// Replaces a basket by the sum of its prices. Creates the prices at the start of the block, and the
 /// additions in front of the basket.
 static LogicalResult unpack(BasketOp basket, PatternRewriter &rewriter) {
+  if (basket.getPrices().getNumElements() == 0)
+    return dosk::failure();
   Value total;
   for (int64_t cents : basket.getPrices().getValues<int64_t>()) {
     Value price;

@@ -60,7 +60,7 @@ TEST_F(ConversionMessagesTest, ExplainsFrequentMistakes) {
   } cases[] = {
       {[&] { addPattern("x.value", create("x.other")); }, "pattern 'P' leaves 'x.other' illegal"},
       {[&] { addPattern("x.value", create("builtin.module")); },
-       "pattern 'P' leaves 'builtin.module' invalid"},
+       "pattern 'P' leaves 'builtin.module' invalid: 'builtin.module' op expected 1 region, but had 0"},
       {[&] { addPattern("x.value", [](Operation *, PatternRewriter &) { return success(); }); },
        "pattern 'P' leaves 'x.value' illegal"},
       {[&] { addConversion(converter, "x.user", "x.new"); },
