@@ -25,11 +25,11 @@ public:
 
   // How values and terminators are replaced.
 
-  /// Called if the body has several blocks. Replaces a terminator that returns, so that control continues in
-  /// `destination`.
+  /// Called if the body has several blocks, or if `allowSingleBlockOptimization` returned false. Replaces a
+  /// terminator that returns, so that control continues in `destination`.
   virtual void handleTerminator(Operation *terminator, Block *destination) const;
-  /// Called if the body has one block. Replaces `valuesToReplace`, which stand for the results of the call,
-  /// by the operands of the terminator. The inliner erases the terminator later.
+  /// Called for all other bodies, which have one block. Replaces `valuesToReplace`, which stand for the
+  /// results of the call, by the operands of the terminator. The inliner erases the terminator later.
   virtual void handleTerminator(Operation *terminator, ValueRange valuesToReplace) const;
   /// Converts an argument or result whose type differs between call and function. If it returns null, the
   /// call is not inlined.

@@ -79,7 +79,7 @@ public:
   static constexpr dosk::StringRef name = "builtin.fused_loc";
   using Base::Base;
   /// With metadata, keeps the list unchanged. Otherwise, replaces fused locations without metadata by their
-  /// parts, and removes duplicates. If a single location remains, returns it directly.
+  /// parts, and removes duplicates. If a single location remains, returns the first given one.
   static Location get(PYXOContext *context, dosk::ArrayRef<Location> locations, Attribute metadata = {});
   /// The number of locations that `get` keeps if there is no metadata. Without a limit, lists would grow
   /// forever, since patterns fuse locations again and again.

@@ -67,8 +67,8 @@ const Definition *findDefinition(const std::vector<std::unique_ptr<Definition>> 
 }
 
 template <class Handle>
-OptionalParseResult parseValue(const DynamicDefinition<Handle> *definition, AsmParser &parser,
-                               Handle &result) {
+OptionalParseResult parseAttrOrType(const DynamicDefinition<Handle> *definition, AsmParser &parser,
+                                    Handle &result) {
   result = Handle();
   if (!definition)
     return std::nullopt;
@@ -88,7 +88,7 @@ Handle parseWithName(const std::vector<std::unique_ptr<DynamicDefinition<Handle>
   StringRef name;
   Handle result;
   if (succeeded(parser.parseKeyword(&name)) &&
-      !parseValue(findDefinition(definitions, name), parser, result).has_value())
+      !parseAttrOrType(findDefinition(definitions, name), parser, result).has_value())
     parser.emitError(parser.getNameLocation(), "dialect '")
         << dialect.getNamespace() << "' can't read '" << name << "'";
   return result;
@@ -266,11 +266,11 @@ void ExtensibleDialect::registerDynamicOp(std::unique_ptr<DynamicOpDefinition> d
 
 OptionalParseResult ExtensibleDialect::parseOptionalDynamicAttr(StringRef name, AsmParser &parser,
                                                                 Attribute &result) const {
-  return parseValue(findDefinition(attributes, name), parser, result);
+  return parseAttrOrType(findDefinition(attributes, name), parser, result);
 }
 OptionalParseResult ExtensibleDialect::parseOptionalDynamicType(StringRef name, AsmParser &parser,
                                                                 Type &result) const {
-  return parseValue(findDefinition(types, name), parser, result);
+  return parseAttrOrType(findDefinition(types, name), parser, result);
 }
 
 bool ExtensibleDialect::printIfDynamicAttr(Attribute attribute, AsmPrinter &printer) {

@@ -62,10 +62,9 @@ template <class Concrete, class Traits>
 class OpInterface : public detail::InterfaceHandle<Concrete, OpState, Traits> {
 public:
   using InterfaceBase = OpInterface;
-  using Handle = detail::InterfaceHandle<Concrete, OpState, Traits>;
-  using Handle::Handle;
-  using typename Handle::Concept;
-  OpInterface(Operation *op) : Handle(OpState(op)) {}
+  using typename detail::InterfaceHandle<Concrete, OpState, Traits>::Concept;
+  using detail::InterfaceHandle<Concrete, OpState, Traits>::InterfaceHandle;
+  OpInterface(Operation *op) : OpInterface::InterfaceHandle(OpState(op)) {}
 
   /// Calls `Concrete::getInterfaceFor`, since the result may differ between operations of the same class.
   static bool classof(Operation *op) { return Concrete::getInterfaceFor(OpState(op)) != nullptr; }

@@ -85,8 +85,8 @@ namespace detail {
 /// Used in place of a region that an operation doesn't have. Inserting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
-/// While a listener exists, it is notified of regions of this thread that are destroyed without belonging to
-/// an operation. A rewrite drops a region if it moves blocks into a new one, but then doesn't create the
+/// The newest listener of a thread is notified of regions that are destroyed without belonging to an
+/// operation. A rewrite drops a region if it moves blocks into a new one, but then doesn't create the
 /// operation.
 class PYXO_EXPORT DroppedRegionListener {
 public:

@@ -209,7 +209,7 @@ private:
 }  // namespace
 
 LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
-  // An operation that is in no block can't use values from outside, so there is nothing to check.
+  // If the operation is in no block, the verifier itself reports uses of values from outside.
   OpOperand *operand = op->getBlock() ? IsolationCheck(op).findOutsideOperand() : nullptr;
   if (!operand)
     return success();

@@ -216,8 +216,8 @@ public:
     getAbstractClass().walkImmediateSubElements(Handle(impl), walkAttributes, walkTypes);
   }
   /// Creates the same attribute or type with other nested attributes and types, which must be in the order of
-  /// the walk. If the type of a number changes, converts the number. Null if a new part has the wrong class,
-  /// or if the storage has a mutable part. Nothing else is verified.
+  /// the walk. Null if a new part has the wrong class, if a number would get another type, or if the storage
+  /// has a mutable part. Nothing else is verified.
   Handle replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const {
     return getAbstractClass().replaceImmediateSubElements(Handle(impl), attributes, types);
   }

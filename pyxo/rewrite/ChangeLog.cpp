@@ -263,14 +263,14 @@ void ChangeLog::commit() {
   destroy(operations, blocks);
 }
 
-bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
+bool ChangeLog::isOutside(Operation *op, const Operation *startOperation) const {
   if (!op->getBlock())
     return false;
   const Operation *outermost = op;
-  while (outermost != root && outermost->getParentOp())
+  while (outermost != startOperation && outermost->getParentOp())
     outermost = outermost->getParentOp();
-  // `isErased` comes last: it needs a look-up, and most operations are inside the root.
-  return outermost != root && outermost->getParentRegion() != &detached.blocks && !isErased(op);
+  // `isErased` comes last: it needs a look-up, and most operations are inside the start operation.
+  return outermost != startOperation && outermost->getParentRegion() != &detached.blocks && !isErased(op);
 }
 
 bool ChangeLog::hasChanges(size_t start) const {
@@ -301,15 +301,17 @@ dosk::SetVector<Operation *> ChangeLog::getWithNewSuccessors(size_t start, size_
   return redirected;
 }
 
-dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation *root) const {
+dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation *startOperation) const {
   dosk::SetVector<Operation *> products;
-  auto isMeant = [&](Operation *op) { return root ? isOutside(op, root) : !isErased(op); };
+  auto isMeant = [&](Operation *op) {
+    return startOperation ? isOutside(op, startOperation) : !isErased(op);
+  };
   auto addMade = [&](Operation *op) {
     if (isMeant(op))
       op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
         // A new operation or block may contain older operations that were moved into it. They only count if
-        // `root` is given.
-        if (root || isMadeSince(nested, start))
+        // `startOperation` is given.
+        if (startOperation || isMadeSince(nested, start))
           products.insert(nested);
       });
   };
@@ -319,7 +321,7 @@ dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation
     else if (change.kind == Kind::MadeBlock && !change.wasEmpty)
       for (Operation &op : *change.block)
         addMade(&op);
-    else if (change.op && (root || change.kind == Kind::Modified) && isMeant(change.op))
+    else if (change.op && (startOperation || change.kind == Kind::Modified) && isMeant(change.op))
       products.insert(change.op);
   }
   return products;

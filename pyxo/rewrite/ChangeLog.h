@@ -53,7 +53,7 @@ private:
 /// destroyed when their creation is undone. So all that an entry refers to exists as long as the entry.
 class ChangeLog {
 public:
-  explicit ChangeLog(Operation *root) { addRecord(root); }
+  explicit ChangeLog(Operation *startOperation) { addRecord(startOperation); }
   ~ChangeLog() { commit(); }
 
   size_t size() const { return changes.size(); }
@@ -109,8 +109,8 @@ public:
     const Record *record = records.find(op);
     return record && record->isErased;
   }
-  /// Whether the operation still exists, but not in the root.
-  bool isOutside(Operation *op, const Operation *root) const;
+  /// Whether the operation still exists, but not in `startOperation`.
+  bool isOutside(Operation *op, const Operation *startOperation) const;
   /// Whether the value's operation or block was removed or erased.
   bool isGone(Value value) const {
     Region *region = value.getParentRegion();
@@ -127,9 +127,9 @@ public:
   /// False if a pattern tried a change that is not allowed, or if an erased block is still a successor.
   bool checkSoundness(size_t start) const;
   /// Returns the operations that were created or modified since `start`, except erased ones. New ones precede
-  /// their nested operations. If `root` is given, skips the operations inside it, and adds those that were
-  /// only moved, or only got new operands or successors.
-  dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *root = nullptr) const;
+  /// their nested operations. If `startOperation` is given, skips the operations inside it, and adds those
+  /// that were only moved, or only got new operands or successors.
+  dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *startOperation = nullptr) const;
   /// Existing operations whose successors were changed in place.
   dosk::SetVector<Operation *> getWithNewSuccessors(size_t start, size_t end) const;
   /// Whether the operation existed before the first change.

@@ -20,32 +20,32 @@ constexpr unsigned maxRegionDepth = 500;
 /// How many patterns may be undone: in a small conversion, and for each operation of a large one.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
-ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &target,
+ConversionDriver::ConversionDriver(Operation *startOperation, const ConversionTarget &target,
                                    const FrozenRewritePatternSet &patterns, const ConversionConfig &config,
                                    ConversionMode mode)
     : ForwardingListener(config.listener),
-      log(root),
-      pendingCasts(log, root->getContext()),
-      root(root),
+      log(startOperation),
+      pendingCasts(log, startOperation->getContext()),
+      startOperation(startOperation),
       target(target),
       patterns(patterns),
       config(config),
       mode(mode),
       materializer(log, pendingCasts, config.listener),
-      rewriter(*this, root->getContext(), this) {}
+      rewriter(*this, startOperation->getContext(), this) {}
 
 void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) {
   log.addInserted(op, previous);
-  // The root must not be moved, because the caller still needs it at its place.
-  refuseIf(op == root);
+  // The start operation must not be moved, because the caller still needs it at its place.
+  refuseIf(op == startOperation);
   if (!pendingCasts.isPendingCast(op))
     ForwardingListener::notifyOperationInserted(op, previous);
 }
 
 void ConversionDriver::notifyOperationsMoved(Operation *first, Operation *last, Block *previous) {
   log.addMoved(first, last, previous);
-  refuseIf(root->getBlock() == first->getBlock() && !root->isBeforeInBlock(first) &&
-           !last->isBeforeInBlock(root));
+  refuseIf(startOperation->getBlock() == first->getBlock() && !startOperation->isBeforeInBlock(first) &&
+           !last->isBeforeInBlock(startOperation));
   for (Operation *op = config.listener ? first : nullptr, *next; op; op = next) {
     next = op == last ? nullptr : op->getNextNode();
     if (!pendingCasts.isPendingCast(op))
@@ -68,7 +68,7 @@ void ConversionDriver::notifyMatchFailure(Location location, dosk::function_ref<
 }
 
 bool ConversionDriver::isNestedInLegal(Operation *op) const {
-  while (op != root && (op = op->getParentOp()))
+  while (op != startOperation && (op = op->getParentOp()))
     if (target.isRecursivelyLegal(op))
       return true;
   return false;
@@ -393,7 +393,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
 
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() {
   std::vector<std::pair<Operation *, Legality>> unlegalized;
-  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+  startOperation->walk<WalkOrder::PreOrder>([&](Operation *op) {
     Legality legality = pendingCasts.isPendingCast(op) ? Legality::Legal : target.getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
@@ -449,19 +449,19 @@ bool ConversionDriver::makeCasts() {
     }
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   };
-  bool areFinished = root->walk<WalkOrder::PreOrder>(finish) != WalkResult::Interrupt;
-  // Patterns may also have changed operations outside of the root, or moved operations there. If several
-  // moved together, the log only names the first. So this also checks the users of pending casts, and all
-  // operations that existed before the conversion.
-  dosk::SetVector<Operation *> outside = log.getNewOrModified(0, root);
+  bool areFinished = startOperation->walk<WalkOrder::PreOrder>(finish) != WalkResult::Interrupt;
+  // Patterns may also have changed operations outside of the start operation, or moved operations there. If
+  // several moved together, the log only names the first. So this also checks the users of pending casts, and
+  // all operations that existed before the conversion.
+  dosk::SetVector<Operation *> outside = log.getNewOrModified(0, startOperation);
   for (Operation *cast : pendingCasts.getMade(0, log.size()))
     for (Operation *user : cast->getUsers())
-      if (log.isOutside(user, root))
+      if (log.isOutside(user, startOperation))
         outside.insert(user);
   for (Operation *op : outside)
     areFinished = areFinished && finish(op) != WalkResult::Interrupt;
   for (Operation *op : operations)
-    if (areFinished && log.isOutside(op, root))
+    if (areFinished && log.isOutside(op, startOperation))
       areFinished = op->walk<WalkOrder::PreOrder>(finish) != WalkResult::Interrupt;
   pendingCasts.removeAll();
   return areFinished;
@@ -475,7 +475,7 @@ LogicalResult ConversionDriver::giveUp() {
 }
 
 LogicalResult ConversionDriver::run() {
-  collect(root, operations);
+  collect(startOperation, operations);
   mostUndone = std::max(maxUndone, maxUndoneForEach * operations.size());
   std::vector<Operation *> unconverted = legalize(operations);
   std::vector<std::pair<Operation *, Legality>> unlegalized;

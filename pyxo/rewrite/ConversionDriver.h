@@ -19,17 +19,18 @@ enum class ConversionMode { Full, Partial, Analysis };
 /// step has failed. The driver undoes it, and the next step applies the second pattern to "x.double".
 class ConversionDriver : public ForwardingListener {
 public:
-  ConversionDriver(Operation *root, const ConversionTarget &target, const FrozenRewritePatternSet &patterns,
-                   const ConversionConfig &config, ConversionMode mode);
+  ConversionDriver(Operation *startOperation, const ConversionTarget &target,
+                   const FrozenRewritePatternSet &patterns, const ConversionConfig &config,
+                   ConversionMode mode);
 
   dosk::LogicalResult run();
 
   // Called by patterns, through the rewriter.
 
   dosk::LogicalResult legalize(Region *region);
-  /// Refuses to erase the root, or anything that contains it. Returns whether it refused.
-  bool refusesToErase(Operation *op) { return refuseIf(op->isAncestor(root)); }
-  bool refusesToErase(Block *block) { return refuseIf(block->findAncestorOpInBlock(*root)); }
+  /// Refuses to erase the start operation, or anything that contains it. Returns whether it refused.
+  bool refusesToErase(Operation *op) { return refuseIf(op->isAncestor(startOperation)); }
+  bool refusesToErase(Block *block) { return refuseIf(block->findAncestorOpInBlock(*startOperation)); }
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override;
   void notifyOperationsMoved(Operation *first, Operation *last, Block *previous) override;
@@ -137,7 +138,8 @@ private:
   void recordUnlegalized(const std::vector<std::pair<Operation *, Legality>> &operations) const;
   dosk::LogicalResult giveUp();
 
-  Operation *root;
+  /// The operation on which the conversion was started.
+  Operation *startOperation;
   const ConversionTarget &target;
   const FrozenRewritePatternSet &patterns;
   const ConversionConfig &config;

@@ -14,7 +14,8 @@ namespace {
 /// function may erase some of them again without a notification.
 class InsertionWatch : public ForwardingListener {
 public:
-  InsertionWatch(Operation *root, RewriterBase::Listener *next) : ForwardingListener(next), root(root) {}
+  InsertionWatch(Operation *outermost, RewriterBase::Listener *next)
+      : ForwardingListener(next), outermost(outermost) {}
 
   std::vector<Operation *> getOperations() const {
     std::vector<Operation *> operations;
@@ -34,9 +35,9 @@ private:
     ForwardingListener::notifyOperationInserted(op, previous);
     // Skips operations nested in new ones: they are erased together.
     Operation *parent = op->getParentOp();
-    while (parent && parent != root && !isNew(parent))
+    while (parent && parent != outermost && !isNew(parent))
       parent = parent->getParentOp();
-    if (parent != root)
+    if (parent != outermost)
       return;
     inserted.push_back(op);
     std::pair<Block *, Operation *> place(op->getBlock(), op->getNextNode());
@@ -47,7 +48,7 @@ private:
   }
 
   /// The outermost operation.
-  Operation *root;
+  Operation *outermost;
   /// May contain erased operations, so the pointers are only compared.
   std::vector<Operation *> inserted;
   /// Where new operations are, latest first: the block, and the first old operation behind them.
@@ -66,10 +67,10 @@ Materializer::Values Materializer::call(Operation *cast, const TypeConverter *co
                                         InsertPoint place, RewriterBase::Listener *next) {
   if (!converter)
     return {};
-  Operation *root = place.getBlock()->getParentOp();
-  while (root && root->getParentOp())
-    root = root->getParentOp();
-  InsertionWatch watch(root, next);
+  Operation *outermost = place.getBlock()->getParentOp();
+  while (outermost && outermost->getParentOp())
+    outermost = outermost->getParentOp();
+  InsertionWatch watch(outermost, next);
   OpBuilder builder(cast->getContext(), &watch);
   builder.restoreInsertionPoint(place);
   TypeRange types = cast->getResultTypes();

@@ -4,10 +4,10 @@
 #include "pyxo/ir/Builders.h"
 #include "test-dialect/TestDialect.h"
 
-// Calls every generated builder of every operation class with arguments of the declared types: each `build`,
-// and the `create` functions for it. The new operations must have consistent operand groups. The builders
-// that a definition adds by `.builder` are only compiled and linked, because they may expect more, such as a
-// value of a certain type.
+// Calls the builders of every operation class with arguments of the declared types: each `build`, and the
+// `create` functions for it. The new operations must have consistent operand groups. Builders that infer
+// result types, and those that a definition adds by `.builder`, are only compiled and linked. They may expect
+// more, such as a value of a certain type.
 
 using namespace pyxo;
 

@@ -58,8 +58,8 @@ bool isMissing(const T &value) {
 
 /// Creates an `X` with random parameters. The first argument is only used to infer their types.
 template <class X, class Result, class... Parameters>
-Attribute makeValue(Result (*)(PYXOContext *, Parameters...), PYXOContext *context, RandomValues &values,
-                    Dice &dice) {
+Attribute makeAttrOrType(Result (*)(PYXOContext *, Parameters...), PYXOContext *context, RandomValues &values,
+                         Dice &dice) {
   std::tuple<std::remove_cvref_t<Parameters>...> arguments{values.make<Parameters>(dice)...};
   return std::apply(
       [&](const auto &...argument) {
@@ -77,7 +77,7 @@ template <class X>
 AttrOrTypeClass describeAttrOrType() {
   return {X::name, std::is_base_of_v<Type, X> ? "!" : "#",
           [](PYXOContext *context, RandomValues &values, Dice &dice) {
-            return makeValue<X>(&X::get, context, values, dice);
+            return makeAttrOrType<X>(&X::get, context, values, dice);
           }};
 }
 

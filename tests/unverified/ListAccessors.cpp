@@ -63,15 +63,15 @@ std::vector<std::string> findNames(const Scope &scope, const std::regex &express
 class Lister {
 public:
   void addHeader(const std::filesystem::path &path, const std::string &name) {
-    size_t at = 0, known = operations.size() + interfaces.size() + values.size();
+    size_t at = 0, known = operations.size() + interfaces.size() + attrOrTypes.size();
     visit(readScope(readWithoutComments(path), at), "");
-    if (operations.size() + interfaces.size() + values.size() > known)
+    if (operations.size() + interfaces.size() + attrOrTypes.size() > known)
       headers.insert(name);
   }
 
   /// Whether the headers were understood: every class has accessors, and there are interfaces.
   bool isComplete() {
-    return !operations.empty() && !interfaces.empty() && !values.empty() &&
+    return !operations.empty() && !interfaces.empty() && !attrOrTypes.empty() &&
            std::none_of(operations.begin(), operations.end(),
                         [&](const std::string &operation) { return accessors[operation].empty(); });
   }
@@ -84,8 +84,8 @@ public:
       out.line("  describeOperation<$0>(),", operation);
     out.line("};");
     out.line("const std::vector<AttrOrTypeClass> attrOrTypeClasses = {");
-    for (const std::string &value : values)
-      out.line("  describeAttrOrType<$0>(),", value);
+    for (const std::string &attrOrType : attrOrTypes)
+      out.line("  describeAttrOrType<$0>(),", attrOrType);
     out.line("};");
     out.line("const std::vector<const EnumerationDescription *> enumerations = {");
     for (const std::string &enumeration : enumerations)
@@ -149,7 +149,7 @@ private:
     if (scope.head.find("Op<" + name + ",") != std::string::npos)
       operations.push_back(nameSpace + name);
     if (scope.head.find("StorageUserBase<" + name + ",") != std::string::npos)
-      values.push_back(nameSpace + name);
+      attrOrTypes.push_back(nameSpace + name);
   }
 
   /// Writes calls of all getters without parameters, of the class and of its adaptors.
@@ -170,7 +170,7 @@ private:
   }
 
   std::set<std::string> headers;
-  std::vector<std::string> operations, values, enumerations;
+  std::vector<std::string> operations, attrOrTypes, enumerations;
   std::map<std::string, std::vector<std::string>> accessors;
   std::map<std::string, std::vector<std::string>> interfaces;
   std::map<std::string, Scope> methodTables;

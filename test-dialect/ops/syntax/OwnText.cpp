@@ -20,7 +20,7 @@ static const Definitions ownTextSyntax = [] {
       .traits(SingleBlock, implicitTerminator("TestReturnOp"))
       .ownText()
       .members(
-          "/// Whether the short text can express the region.\n"
+          "/// Whether the region is printed as a short text, without attributes.\n"
           "bool isSpecial();");
   op("PolyForOp", "polyfor")
       .region("region", oneBlock)

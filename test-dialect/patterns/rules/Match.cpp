@@ -69,7 +69,8 @@ bool OperationClass::hasProperty(StringRef name) const {
 const AttributeField &OperationClass::requireAttribute(StringRef name) const {
   if (const AttributeField *field = findAttribute(name))
     return *field;
-  const char *remedy = ", but a property; test it by property(), and copy it by attr() with a function";
+  const char *remedy =
+      ", but a property; test it by property(), and copy it by attr() with a function that calls its getter";
   refuseRule(getName(), "has no attribute '" + name.str() + "'" + (hasProperty(name) ? remedy : ""));
 }
 
