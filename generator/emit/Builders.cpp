@@ -133,7 +133,7 @@ private:
     return toVariable(name.empty() ? fallback : name);
   }
   std::string operandName(size_t index) const {
-    return variableName(op.operandGroups[index].name, "operand" + std::to_string(index));
+    return variableName(op.operandGroups[index].name, makeUnique("operand" + std::to_string(index)));
   }
 
   /// Returns a parameter for each operand, attribute, property and successor. If `arePlain`, attributes are

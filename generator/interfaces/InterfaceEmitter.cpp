@@ -27,7 +27,7 @@ const InterfaceDefinition &findBase(const std::string &name, const InterfaceDefi
 void collectBases(const InterfaceDefinition &definition, const InterfaceSet &interfaces, Bases &bases) {
   for (const std::string &name : definition.bases) {
     const InterfaceDefinition *base = &findBase(name, definition, interfaces);
-    if (!base->extraMembers.empty())
+    if (!base->memberDeclarations.empty())
       definition.refuse("the base " + name +
                         " has members(), which derived interfaces don't get; turn them into methods");
     collectBases(*base, interfaces, bases);
@@ -205,10 +205,10 @@ private:
         emitCall(method);
       for (const InterfaceDefinition *base : bases)
         emitBaseCalls(*base);
-      if (!definition.extraMembers.empty()) {
+      if (!definition.memberDeclarations.empty())
         out.blank();
-        out.line(definition.extraMembers);
-      }
+      for (const std::string &declaration : definition.memberDeclarations)
+        out.line(declaration);
       if (!definition.condition.empty())
         emitCondition();
       if (hasDefaults())

@@ -123,7 +123,7 @@ InterfaceDefinition &InterfaceDefinition::onlyWhere(std::string method) {
 }
 
 InterfaceDefinition &InterfaceDefinition::members(std::string declarations) {
-  extraMembers += (extraMembers.empty() ? "" : "\n") + declarations;
+  memberDeclarations.push_back(std::move(declarations));
   return *this;
 }
 

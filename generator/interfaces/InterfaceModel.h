@@ -113,7 +113,7 @@ public:
   std::string verifier;
   std::string regionVerifier;
   std::string condition;
-  std::string extraMembers;
+  std::vector<std::string> memberDeclarations;
 
   /// The folder of the generated header.
   std::string directory;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 #include "dosk/DisplayWidth.h"
 #include "dosk/Stream.h"
@@ -16,8 +17,7 @@ namespace pyxo {
 
 namespace {
 
-thread_local unsigned silences = 0;
-thread_local std::string lastSilenced;
+thread_local DiagnosticSilence *innermostSilence = nullptr;
 thread_local uint64_t reportedErrors = 0;
 
 /// The maximum length of an attribute or type in a message. It may contain the same parts many times, so its
@@ -111,9 +111,9 @@ void DiagnosticEngine::eraseHandler(HandlerID id) {
 
 void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
   bool isError = diagnostic.getSeverity() == DiagnosticSeverity::Error;
-  if (silences != 0) {
+  if (innermostSilence) {
     if (isError)
-      lastSilenced = std::move(diagnostic.text);
+      innermostSilence->lastError = std::move(diagnostic.text);
     return;
   }
   if (isError)
@@ -138,12 +138,8 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
 
 uint64_t ErrorCounter::countAll() { return reportedErrors; }
 
-DiagnosticSilence::DiagnosticSilence() {
-  ++silences;
-  lastSilenced.clear();
-}
-DiagnosticSilence::~DiagnosticSilence() { --silences; }
-const std::string &DiagnosticSilence::getLastError() { return lastSilenced; }
+DiagnosticSilence::DiagnosticSilence() : outer(std::exchange(innermostSilence, this)) {}
+DiagnosticSilence::~DiagnosticSilence() { innermostSilence = outer; }
 
 // Printing a diagnostic.
 

@@ -203,8 +203,14 @@ public:
   ~DiagnosticSilence();
   DiagnosticSilence(const DiagnosticSilence &) = delete;
 
-  /// The text of the last error that was silenced on this thread. Each new silence empties it.
-  static const std::string &getLastError();
+  /// The text of the last error that this object silenced. Errors during an inner silence don't count.
+  const std::string &getLastError() const { return lastError; }
+
+private:
+  friend class DiagnosticEngine;
+
+  DiagnosticSilence *outer;
+  std::string lastError;
 };
 
 PYXO_EXPORT InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity,

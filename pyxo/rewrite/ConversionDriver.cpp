@@ -227,16 +227,15 @@ static dosk::StringRef describe(ConversionTarget::Legality legality) {
 }
 
 void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized) {
-  // If the target doesn't know a new operation, the operation must at least be valid.
-  if (isLegalized && before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) &&
-      !isValid(op)) {
-    // `isValid` silences the verifier, so its error is added here. The driver keeps the reason for each
-    // operation that it can't convert, so a long one is cut.
-    std::string reason = DiagnosticSilence::getLastError().substr(0, 1000);
-    fail(step, op, reason.empty() ? "invalid" : "invalid: " + reason);
-  } else if (!isLegalized && (op->use_empty() || isStopped())) {
+  if (isLegalized) {
+    // If the target doesn't know a new operation, the operation must at least be valid.
+    bool mustBeValid = before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op);
+    // The driver keeps the reason for each operation that it can't convert, so a long one is cut.
+    if (std::optional<std::string> fault = mustBeValid ? findFault(op) : std::nullopt)
+      fail(step, op, fault->empty() ? "invalid" : "invalid: " + fault->substr(0, 1000));
+  } else if (op->use_empty() || isStopped()) {
     fail(step, op, describe(before));
-  } else if (!isLegalized) {
+  } else {
     // Not a failure yet: converting the users of its results may erase this operation.
     step.toRecheck.push_back(op);
   }

@@ -57,10 +57,12 @@ private:
 
 }  // namespace
 
-bool isValid(Operation *op) {
+std::optional<std::string> findFault(Operation *op) {
   DiagnosticSilence silence;
-  return !op->isRegistered() || (succeeded(op->getName().getImpl()->verifyInvariants(op)) &&
-                                 succeeded(op->getName().getImpl()->verifyRegionInvariants(op)));
+  if (!op->isRegistered() || (succeeded(op->getName().getImpl()->verifyInvariants(op)) &&
+                              succeeded(op->getName().getImpl()->verifyRegionInvariants(op))))
+    return std::nullopt;
+  return silence.getLastError();
 }
 
 Materializer::Values Materializer::call(Operation *cast, const TypeConverter *converter, ValueRange inputs,
@@ -85,7 +87,7 @@ Materializer::Values Materializer::call(Operation *cast, const TypeConverter *co
   bool isComplete = std::find(results.begin(), results.end(), Value()) == results.end();
   for (Operation *op : watch.getOperations()) {
     log.addInserted(op, InsertPoint());
-    isComplete &= isValid(op);
+    isComplete &= !findFault(op);
   }
   return isComplete && ValueRange(results).getTypes() == types ? results : Values();
 }

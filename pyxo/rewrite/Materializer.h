@@ -1,14 +1,17 @@
 #pragma once
 
+#include <optional>
 #include <set>
+#include <string>
 
 #include "pyxo/rewrite/ForwardingListener.h"
 #include "pyxo/rewrite/PendingCasts.h"
 
 namespace pyxo::detail {
 
-/// Whether an operation passes the checks of its class.
-bool isValid(Operation *op);
+/// Returns the error of an operation that doesn't pass the checks of its class. The text is empty if the
+/// verifier gives no reason. Unset if the operation is valid.
+std::optional<std::string> findFault(Operation *op);
 
 /// Calls the materialization functions of type converters, which create real casts.
 class Materializer {

@@ -8,8 +8,9 @@ namespace pyxo::function_interface_impl {
 using FunctionTypeBuilder = dosk::function_ref<Type(
     dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool isVariadic, std::string &error)>;
 
-/// Reads the text that `printFunctionOp` writes. `allowVariadic` allows "..." at the end of the arguments.
-/// The type and the attributes of arguments and results are stored under the given names.
+/// Reads the text that `printFunctionOp` writes. A "{" after the attributes always begins the body.
+/// `allowVariadic` allows "..." at the end of the arguments. The type and the attributes of arguments and
+/// results are stored under the given names.
 PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
                                               StringAttr typeAttributeName, FunctionTypeBuilder buildType,
                                               StringAttr argumentAttributesName,

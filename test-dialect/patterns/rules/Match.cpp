@@ -70,7 +70,8 @@ const AttributeField &OperationClass::requireAttribute(StringRef name) const {
   if (const AttributeField *field = findAttribute(name))
     return *field;
   const char *remedy =
-      ", but a property; test it by property(), and copy it by attr() with a function that calls its getter";
+      ", but a property; test it by property(), and copy it by attr() with a function that returns it as an "
+      "attribute";
   refuseRule(getName(), "has no attribute '" + name.str() + "'" + (hasProperty(name) ? remedy : ""));
 }
 

@@ -28,8 +28,9 @@ static const Definitions names = [] {
   properties.form(list + " `:` type(word) attr-dict");
   operands.form(list + " attr-dict");
 
-  // The parameter of the builders gets a name, although the operands have none.
+  // The parameters of the builders get different names, although some operands have none.
   op("UnnamedOperands", "unnamed_operands")
+      .operand("operand1", I32)
       .operand("", variadicOfVariadic(I64, "sizes"))
       .attribute("sizes", DenseI32ArrayAttr);
 };

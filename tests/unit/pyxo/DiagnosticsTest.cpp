@@ -83,6 +83,20 @@ TEST_F(DiagnosticsTest, SilencedErrorsAreNeitherReportedNorCounted) {
   EXPECT_EQ(counter.getCount(), 0u);
 }
 
+/// While an error is silenced, code may print operations. This checks them silently, too.
+TEST_F(DiagnosticsTest, SilencesKeepTheirOwnErrors) {
+  DiagnosticSilence outer;
+  emitError(here, "outer");
+  emitWarning(here, "warning");
+  {
+    DiagnosticSilence inner;
+    EXPECT_EQ(inner.getLastError(), "");
+    emitError(here, "inner");
+    EXPECT_EQ(inner.getLastError(), "inner");
+  }
+  EXPECT_EQ(outer.getLastError(), "outer");
+}
+
 TEST_F(DiagnosticsTest, OmitsAttributesThatAreTooLong) {
   Attribute row = ArrayAttr::get(&context, std::vector<Attribute>(100, UnitAttr::get(&context)));
   Attribute doubled = row;
