@@ -42,6 +42,8 @@ public:
   SmallVectorImpl &operator=(SmallVectorImpl &&other) noexcept {
     if (this != &other) {
       clear();
+      if (!isInline() && !other.isInline())
+        std::free(first);
       takeFrom(other);
     }
     return *this;
@@ -180,8 +182,8 @@ protected:
       std::free(first);
   }
 
-  /// Takes the heap memory of `other`, or moves its elements one by one. This array must be empty; `other` is
-  /// empty afterwards.
+  /// Takes the heap memory of `other`, or moves its elements one by one. `other` is empty afterwards. This
+  /// array must be empty. If `other` has heap memory, this array must have none, since nothing would free it.
   void takeFrom(SmallVectorImpl &other) {
     if (other.isInline()) {
       reserve(other.count);
@@ -190,8 +192,6 @@ protected:
       other.clear();
       return;
     }
-    if (!isInline())
-      std::free(first);
     first = other.first;
     count = other.count;
     room = other.room;
