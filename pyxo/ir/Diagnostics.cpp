@@ -139,7 +139,13 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
 uint64_t ErrorCounter::countAll() { return reportedErrors; }
 
 DiagnosticSilence::DiagnosticSilence() : outer(std::exchange(innermostSilence, this)) {}
-DiagnosticSilence::~DiagnosticSilence() { innermostSilence = outer; }
+DiagnosticSilence::~DiagnosticSilence() {
+  // Mostly, this is the innermost silence. But if a `unique_ptr` gets a new one, the old one ends later.
+  DiagnosticSilence **pointer = &innermostSilence;
+  while (*pointer != this)
+    pointer = &(*pointer)->outer;
+  *pointer = outer;
+}
 
 // Printing a diagnostic.
 

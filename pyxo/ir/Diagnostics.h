@@ -196,7 +196,7 @@ private:
 };
 
 /// While this object exists, diagnostics of this thread are neither reported nor counted. For checks where
-/// only the result matters.
+/// only the result matters. Must end on the thread that created it.
 class PYXO_EXPORT DiagnosticSilence {
 public:
   DiagnosticSilence();

@@ -97,6 +97,18 @@ TEST_F(DiagnosticsTest, SilencesKeepTheirOwnErrors) {
   EXPECT_EQ(outer.getLastError(), "outer");
 }
 
+TEST_F(DiagnosticsTest, SilencesMayEndInAnyOrder) {
+  ScopedDiagnosticHandler handler(engine, note("", true));
+  auto silence = std::make_unique<DiagnosticSilence>();
+  // Creates the new silence before the old one ends.
+  silence = std::make_unique<DiagnosticSilence>();
+  emitError(here, "silenced");
+  EXPECT_EQ(silence->getLastError(), "silenced");
+  silence.reset();
+  emitError(here, "reported");
+  EXPECT_EQ(log, ":reported ");
+}
+
 TEST_F(DiagnosticsTest, OmitsAttributesThatAreTooLong) {
   Attribute row = ArrayAttr::get(&context, std::vector<Attribute>(100, UnitAttr::get(&context)));
   Attribute doubled = row;
