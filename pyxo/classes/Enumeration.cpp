@@ -65,7 +65,10 @@ void printEnumeration(const EnumerationDescription &enumeration, uint64_t value,
     return;
   }
   StringRef keyword = stringifyCase(enumeration, value);
-  if (keyword.empty() || isKeyword(keyword)) {
+  auto isQuoted = [](const EnumerationCase &entry) { return !isKeyword(entry.keyword); };
+  // The keyword of a number that is no case is empty. Quotes it if other keywords of the enumeration are
+  // quoted.
+  if (isKeyword(keyword) || std::none_of(enumeration.cases.begin(), enumeration.cases.end(), isQuoted)) {
     stream << keyword;
     return;
   }

@@ -100,7 +100,8 @@ bool PrettyPrintedRegionOp::isSpecial() {
          std::equal(operands.begin(), operands.end(), arguments.begin(), arguments.end()) &&
          inner.getNumResults() == 1 && hasType(inner.getResult(0)) && block.back().getNumOperands() == 1 &&
          block.back().getOperand(0) == inner.getResult(0) && inner.getNumRegions() == 0 &&
-         inner.getNumSuccessors() == 0;
+         inner.getNumSuccessors() == 0 && inner.getAttrDictionary().empty() &&
+         block.back().getAttrDictionary().empty();
 }
 
 void PrettyPrintedRegionOp::print(OpAsmPrinter &printer) {

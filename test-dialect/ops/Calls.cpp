@@ -64,7 +64,8 @@ static const Definitions calls = [] {
       .result("result", FunctionType)
       .region("body")
       .implements("ArgAndResultAttrsOpInterface")
-      .implements("CallableOpInterface", {{"getCallableRegion", "return &getBody();"},
-                                          {"getArgumentTypes", "return getType().getInputs();"},
-                                          {"getResultTypes", "return getType().getResults();"}});
+      .implements("CallableOpInterface",
+                  {{"getCallableRegion", "return (*this)->getNumRegions() ? &getBody() : nullptr;"},
+                   {"getArgumentTypes", "return getType().getInputs();"},
+                   {"getResultTypes", "return getType().getResults();"}});
 };

@@ -23,7 +23,9 @@ static const Definitions naming = [] {
       .attribute("names", StringArrayAttr)
       .result("result", variadic(I32))
       .implements("OpAsmOpInterface", {"getAsmResultNames"})
-      .ownText();
+      .ownText()
+      // The text contains only the number of results, and the parser refuses short texts with many results.
+      .textNeeds("op->getNumResults() <= 1024");
   // Names that come from the type: requested by the operation, or by the framework.
   op("ResultNameFromTypeOp", "result_name_from_type")
       .result("", AnyType)

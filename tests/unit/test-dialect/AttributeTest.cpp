@@ -104,6 +104,13 @@ TEST_F(AttributeTest, NullParametersCanBePrinted) {
   EXPECT_EQ(print(TestNestedAliasAttr::get(&context, {}, {})), "#test.nested_alias<<<null>>>");
 }
 
+TEST_F(AttributeTest, ANumberThatIsNoCaseIsNotPrintedAsAbsent) {
+  EXPECT_EQ(print(TestAttrWithOptionalEnumAttr::get(&context, std::nullopt)),
+            "#test.attr_with_optional_enum<>");
+  EXPECT_EQ(print(TestAttrWithOptionalEnumAttr::get(&context, SimpleEnum(9))),
+            "#test.attr_with_optional_enum<\"\">");
+}
+
 TEST_F(AttributeTest, OnlyCheckedConstructionVerifies) {
   auto type = cast<ShapedType>(Type(RankedTensorType::get({3}, builder.getI64Type())));
   EXPECT_TRUE(TestI64ElementsAttr::getChecked(report, &context, type, {1, 2, 3}));

@@ -2,6 +2,7 @@
 
 #include "dosk/Stream.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
+#include "pyxo/interfaces/CallableOpInterface.h"
 #include "pyxo/interfaces/DerivedAttributeOpInterface.h"
 #include "pyxo/interfaces/InferTypeOpInterface.h"
 #include "pyxo/interfaces/OpAsmOpInterface.h"
@@ -113,10 +114,12 @@ TEST_F(OperationModelTest, PropertiesSurviveTheConversionToAttributes) {
   });
 }
 
-TEST_F(OperationModelTest, EmptyOperationsCanBeAskedForNamesAndTypes) {
+TEST_F(OperationModelTest, EmptyOperationsCanBeAskedForNamesTypesAndBodies) {
   forEachOperation([&](Operation *op, OperationName::Impl &) {
     if (auto naming = dyn_cast<OpAsmOpInterface>(op))
       naming.getAsmResultNames([](Value, dosk::StringRef name) { ADD_FAILURE() << name.str(); });
+    auto callable = dyn_cast<CallableOpInterface>(op);
+    EXPECT_TRUE(!callable || !callable.getCallableRegion());
     dosk::SmallVector<Type> types;
     if (auto inferring = dyn_cast<InferTypeOpInterface>(op))
       (void)inferring.inferReturnTypes(&context, std::nullopt, {}, {}, {}, {}, types);

@@ -9,6 +9,7 @@
 #include "pyxo/text/Printer.h"
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/ops/Locations.h"
+#include "test-dialect/ops/Naming.h"
 #include "test-dialect/ops/TypeInference.h"
 #include "test-dialect/ops/syntax/Attributes.h"
 #include "test-dialect/ops/syntax/ClauseSets.h"
@@ -131,6 +132,16 @@ TEST_F(SyntaxOperationTest, BuildersCreateTheGivenNumberOfRegions) {
   auto implicitTerminator = FormatFormatRegionImplicitTerminatorAOp::create(builder, location);
   EXPECT_TRUE(implicitTerminator.getRegion().empty());
   EXPECT_TRUE(succeeded(verify(implicitTerminator.getOperation())));
+}
+
+/// The operation's own text contains the number of results, but not their types. So a few bytes could stand
+/// for many results, which the parser refuses.
+TEST_F(SyntaxOperationTest, ManyResultsReadBack) {
+  std::vector<Type> types(180'000, builder.getI32Type());
+  StringAttrPrettyNameOp::create(builder, location, types, builder.getArrayAttr({}));
+  dosk::raw_buffer_ostream stream;
+  printOperation(module.get(), stream);
+  EXPECT_TRUE(parseSourceText(&context, "printed", std::string(stream.str())));
 }
 
 TEST_F(SyntaxOperationTest, SettersStoreAttributesAndRemoveOptionalOnes) {
