@@ -76,11 +76,17 @@ hash_code hash_value(const std::vector<T> &elements);
 template <class T, size_t n>
 hash_code hash_value(const std::array<T, n> &elements);
 
+/// Returns the hash that `hash_combine` gives if `value` follows the objects in `combined`.
+template <class T>
+hash_code hash_append(hash_code combined, const T &value) {
+  return detail::mixHashes(static_cast<size_t>(combined), static_cast<size_t>(hash_value(value)));
+}
+
 /// The hash of several objects. It depends on their order.
 template <class... Values>
 hash_code hash_combine(const Values &...values) {
-  uint64_t combined = 0x2545F4914F6CDD1Dull;
-  ((combined = detail::mixHashes(combined, static_cast<size_t>(hash_value(values)))), ...);
+  hash_code combined = 0x2545F4914F6CDD1Dull;
+  ((combined = dosk::hash_append(combined, values)), ...);
   return combined;
 }
 

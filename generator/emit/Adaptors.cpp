@@ -17,9 +17,13 @@ static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) 
       out.line("$0 $1 = $2;", property.constraint.storage, toIdentifier(property.name),
                property.constraint.defaultValue.empty() ? "{}" : property.constraint.defaultValue);
     out.blank();
-    for (const auto &property : op.propertyMembers)
-      out.line("void set$0($1) { $2 = newValue; }", toCamelCase(property.name),
-               declare(property.constraint.valueType, "newValue"), toIdentifier(property.name));
+    for (const auto &property : op.propertyMembers) {
+      std::string accessor = toCamelCase(property.name), field = toIdentifier(property.name);
+      out.line("$0 const { return $1; }", declare(property.constraint.valueType, "get" + accessor + "()"),
+               field);
+      out.line("void set$0($1) { $2 = newValue; }", accessor,
+               declare(property.constraint.valueType, "newValue"), field);
+    }
     out.line("friend bool operator==(const PropertiesOf$0 &, const PropertiesOf$0 &) = default;",
              op.className);
   });
@@ -30,9 +34,9 @@ void emitAttributeGetters(const OperationFacts &facts, const std::string &proper
   for (const auto &argument : facts.op.arguments) {
     if (argument.kind == OperationDefinition::Argument::Kind::Property) {
       const auto &property = facts.op.propertyMembers[argument.index];
-      out.line("$0 const { return $1.$2; }",
-               declare(property.constraint.valueType, "get" + toCamelCase(property.name) + "()"), properties,
-               toIdentifier(property.name));
+      std::string getter = "get" + toCamelCase(property.name) + "()";
+      out.line("$0 const { return $1.$2; }", declare(property.constraint.valueType, getter), properties,
+               getter);
       continue;
     }
     if (argument.kind != OperationDefinition::Argument::Kind::Attribute)

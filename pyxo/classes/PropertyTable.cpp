@@ -169,12 +169,12 @@ dosk::hash_code computePropertiesHash(const PropertyTable *table, const void *pr
   if (!table)
     return hash;
   for (const AttributeField &field : table->attributes)
-    hash = dosk::hash_combine(hash, getAttribute(field, properties));
+    hash = dosk::hash_append(hash, getAttribute(field, properties));
   forEachSizes(*table, [&](const SegmentSizes &sizes, const SizesName &) {
-    hash = dosk::hash_combine(hash, dosk::hash_combine_range(sizes.get(properties)));
+    hash = dosk::hash_append(hash, dosk::hash_combine_range(sizes.get(properties)));
   });
   for (const PropertyField &field : table->properties)
-    hash = dosk::hash_combine(hash, field.kind->hash(fieldOf(properties, field.offset)));
+    hash = dosk::hash_append(hash, field.kind->hash(fieldOf(properties, field.offset)));
   return hash;
 }
 

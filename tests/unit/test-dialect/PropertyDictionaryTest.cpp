@@ -75,4 +75,20 @@ TEST_F(PropertyDictionaryTest, AFailureDoesntChangeTheProperty) {
   EXPECT_EQ(lists.nested.size(), 1u);
 }
 
+TEST_F(PropertyDictionaryTest, PropertiesAreReadAndHashedLikeTheirValues) {
+  TestOpWithProperties::Properties properties;
+  properties.b = StringAttr::get(&context, "b");
+  properties.setA(1);
+  properties.setC("c");
+  properties.setFlag(true);
+  int64_t array[] = {2, 3};
+  int32_t array32[] = {4};
+  properties.setArray(array);
+  properties.setArray32(array32);
+  EXPECT_EQ(TestOpWithProperties::computePropertiesHash(properties),
+            dosk::hash_combine(properties.b, properties.getA(), properties.getC(), properties.getFlag(),
+                               properties.getArray(), properties.getArray32()));
+  EXPECT_EQ(properties.getC(), "c");
+}
+
 }  // namespace
