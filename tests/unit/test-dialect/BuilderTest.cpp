@@ -11,6 +11,7 @@
 #include "test-dialect/ops/Folding.h"
 #include "test-dialect/ops/Locations.h"
 #include "test-dialect/ops/Patterns.h"
+#include "test-dialect/ops/ValueGroups.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Tests `create` functions that take other arguments than the operands, attributes and result types of the
@@ -89,6 +90,22 @@ TEST_F(BuilderTest, GivenRegionsAreFollowedByAsManyNewOnes) {
   ASSERT_EQ(op->getNumRegions(), 4u);
   EXPECT_FALSE(op->getRegion(1).empty());
   EXPECT_TRUE(op->getRegion(2).empty());
+  op->destroy();
+
+  auto region = std::make_unique<Region>();
+  region->emplaceBlock();
+  auto other = test::ManyRegionsOp::create(builder, location, std::move(region));
+  ASSERT_EQ(other->getNumRegions(), 2u);
+  EXPECT_FALSE(other->getRegion(0).empty());
+  EXPECT_TRUE(other->getRegion(1).empty());
+  other->destroy();
+}
+
+TEST_F(BuilderTest, ANumberCanStandForTheLengthsOfGroups) {
+  auto op = test::MixedVResultOp3::create(builder, location, builder.getI32IntegerAttr(2));
+  EXPECT_TRUE(succeeded(verify(op)));
+  EXPECT_EQ(op.getOutput2().size(), 2u);
+  EXPECT_EQ(op.getOutput3().size(), 2u);
   op->destroy();
 }
 
