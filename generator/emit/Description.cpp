@@ -37,6 +37,7 @@ public:
       : facts(facts), op(facts.op), constants(constants), out(out) {}
 
   void emit(const std::vector<FormElement> &form) {
+    std::string textCondition = emitTextCondition(facts, form, out);
     emitGroups("operandsOf", op.operandGroups);
     emitGroups("resultsOf", op.resultGroups);
     emitRegions();
@@ -62,6 +63,8 @@ public:
             out.line(".predicates = predicatesOf$0,", op.className);
           if (facts.hasProperties)
             out.line(".properties = &propertyTableOf$0,", op.className);
+          if (!textCondition.empty())
+            out.line(".hasTextFor = &$0,", textCondition);
         });
   }
 

@@ -238,12 +238,11 @@ private:
       emitPrint(facts, form, bodies);
     }
     bodies.blank();
-    std::string condition = emitTextCondition(facts, form, bodies);
     registrations.inNamespace(library.nameSpace + "::detail");
     registrations.line(
         "void register$0(Dialect &dialect) {\n  registerOperation(dialect, $0::description, "
-        "operationHooks<$0>$1);\n}",
-        facts.op.className, condition.empty() ? "" : ", " + condition);
+        "operationHooks<$0>);\n}",
+        facts.op.className);
     typeIDs.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
     if (facts.hasProperties)
       typeIDs.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,

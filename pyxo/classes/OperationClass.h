@@ -4,8 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "pyxo/classes/OperationDescription.h"
-#include "pyxo/classes/PropertyTable.h"
+#include "pyxo/classes/OperationModel.h"
 #include "pyxo/ir/Traits.h"
 
 // The headers of generated operation classes include this file.
@@ -203,10 +202,6 @@ private:
     return static_cast<const OpState *>(static_cast<const Concrete *>(this))->getOperation();
   }
 };
-
-/// Registers a generated operation class in its dialect.
-PYXO_EXPORT void registerOperation(Dialect &dialect, const OperationDescription &description,
-                                   const OperationHooks &hooks, TextCondition condition = nullptr);
 
 /// Returns the attribute, or `std::nullopt` if it is null.
 template <class AttributeT>

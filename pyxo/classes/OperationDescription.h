@@ -5,7 +5,7 @@
 #include "dosk/ArrayRef.h"
 #include "dosk/Result.h"
 #include "dosk/StringRef.h"
-#include "pyxo/ir/Operation.h"
+#include "pyxo/ir/OpHandle.h"
 
 // Describes an operation class that was generated from a definition, in tables of constants. The functions
 // that use the tables are the same for all classes.
@@ -63,6 +63,7 @@ struct OperationDescription {
   dosk::ArrayRef<OperationPredicate> predicates = {};
   /// Null for a class without properties.
   const PropertyTable *properties = nullptr;
+  TextCondition hasTextFor = nullptr;
 };
 
 /// The start and the length of a group among the operands or results of an operation.

@@ -13,7 +13,6 @@ void BuiltinDialect::registerOperations() {
   // The custom form always has a block, so it can't describe a module without one.
   RegisteredOperationName::insert(
       std::make_unique<ClassOperationModel>(ModuleOp::getOperationName(), this, operationHooks<ModuleOp>,
-                                            /*limitsBlocks=*/false,
                                             [](Operation *op) { return !op->getRegion(0).empty(); }),
       ModuleOp::getAttributeNames());
   addOperations<UnrealizedConversionCastOp>();

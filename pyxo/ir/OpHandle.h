@@ -349,15 +349,17 @@ inline constexpr OperationHooks operationHooks = {
 /// A function that returns whether the custom form can express everything in an operation. A null pointer
 /// means that it always can.
 using TextCondition = bool (*)(Operation *op);
+struct OperationDescription;
 
 /// Implements the model for all operation classes. `OperationHooks` contains the differences between the
-/// classes. For classes with properties, `ModelWithProperties` in pyxo/classes/OperationModel.cpp adds the
+/// classes. For classes with properties, `ModelWithProperties` in pyxo/classes/OperationModel.h adds the
 /// functions that handle the properties.
 class PYXO_EXPORT ClassOperationModel : public OperationName::Impl {
 public:
-  /// `limitsBlocks`: the class limits the number of blocks by other means than the trait `SingleBlock`.
   ClassOperationModel(dosk::StringRef name, Dialect *dialect, const OperationHooks &hooks,
-                      bool limitsBlocks = false, TextCondition condition = nullptr);
+                      TextCondition condition = nullptr);
+  /// For generated classes. Defined in pyxo/classes/.
+  ClassOperationModel(const OperationDescription &description, Dialect *dialect, const OperationHooks &hooks);
 
   dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
                                OperationName::FoldResults &results) final;
@@ -374,7 +376,7 @@ private:
   dosk::ArrayRef<TypeID> traits;
 };
 
-/// The model of a handwritten class.
+/// The model of a handwritten class. That of a generated class is in pyxo/classes/OperationModel.h.
 template <class X>
 class RegisteredOperationName::Model final : public ClassOperationModel {
   static_assert(
@@ -389,10 +391,7 @@ void RegisteredOperationName::insert(Dialect &dialect) {
   static_assert(std::is_same_v<decltype(X::castFrom(nullptr)), X>,
                 "the base of an operation X is Op<X, ...>");
   static_assert(std::is_constructible_v<X, Operation *>, "an operation class needs 'using Op::Op;'");
-  if constexpr (requires { X::description; })
-    registerOperation(dialect, X::description, operationHooks<X>);
-  else
-    insert(std::make_unique<Model<X>>(&dialect), X::getAttributeNames());
+  insert(std::make_unique<Model<X>>(&dialect), X::getAttributeNames());
 }
 
 template <class... Operations>

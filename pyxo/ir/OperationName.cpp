@@ -58,13 +58,12 @@ dosk::hash_code OperationName::Impl::hashProperties(PropertyRef) { return dosk::
 // Classes.
 
 ClassOperationModel::ClassOperationModel(StringRef name, Dialect *dialect, const OperationHooks &hooks,
-                                         bool limitsBlocks, TextCondition condition)
+                                         TextCondition condition)
     : Impl(StringAttr::get(dialect->getContext(), name), dialect, hooks.getTypeID(), hooks.getInterfaces()),
       hooks(hooks),
       hasTextFor(condition),
       traits(hooks.getTraits()) {
   propertiesTypeID = TypeID::get<EmptyProperties>();
-  this->limitsBlocks = limitsBlocks;
 }
 
 LogicalResult ClassOperationModel::foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,

@@ -9,8 +9,12 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
 #include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/LiteralText.h"
 #include "test-dialect/ops/Operations.h"
+#include "test-dialect/ops/Patterns.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Tests the functions that the framework may call on every operation of the dialect, even on an operation
@@ -57,6 +61,45 @@ TEST_F(OperationModelTest, RegisteringClassesAgainChangesNothing) {
   test::registerSyntaxOperations(dialect);
   test::registerTestDialectOperations(dialect);
   EXPECT_EQ(getNames(), before);
+}
+
+/// Has the name of the `test` dialect, but only some of its operations.
+struct PartialDialect : Dialect {
+  explicit PartialDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<PartialDialect>()) {
+    insertModels<test::OpP, test::ParseB64BytesOp, test::ParseIntegerLiteralOp>();
+  }
+  static dosk::StringRef getDialectNamespace() { return "test"; }
+
+  template <class... Operations>
+  void insertModels() {
+    (RegisteredOperationName::insert(std::make_unique<RegisteredOperationName::Model<Operations>>(this),
+                                     Operations::getAttributeNames()),
+     ...);
+  }
+};
+
+TEST(RegistrationTest, ClassesCanBeRegisteredOneByOne) {
+  PYXOContext context;
+  context.getOrLoadDialect<PartialDialect>();
+  context.allowUnregisteredDialects();
+  // The text of the last two operations is generic: their own form can't contain a type, or so many results.
+  std::string types(1025 * 7 - 2, ' ');
+  for (size_t i = 0; i < types.size(); i += 7)
+    types.replace(i, 7, i + 7 < types.size() ? "index, " : "index");
+  std::string program = R"(builtin.module {
+  %0 = "some.value"() : () -> i32
+  %1 = "test.op_p"(%0, %0, %0, %0, %0, %0) : (i32, i32, i32, i32, i32, i32) -> i32
+  test.parse_b64 "AAEC/w=="
+  %2:3 = test.parse_integer_literal : 3
+  "test.parse_b64"() <{b64 = "AA==" : i32}> : () -> ()
+  %3:1025 = "test.parse_integer_literal"() : () -> ()" +
+                        types + ")\n}\n";
+  OwnedOperation module = parseSourceText(&context, "program", program);
+  ASSERT_TRUE(module);
+  dosk::raw_buffer_ostream printed;
+  printOperation(module.get(), printed);
+  EXPECT_EQ(printed.str(), program);
 }
 
 TEST_F(OperationModelTest, InherentAttributesMatchTheNamesOfTheModel) {
