@@ -7,7 +7,7 @@
 #include "pyxo/text/Printer.h"
 
 // Measures a constant whose elements are a resource of 100 MB. For comparison, also measures the unavoidable
-// work: decoding and encoding the text, and copying the bytes.
+// work: decoding and encoding the text.
 
 namespace {
 
@@ -32,7 +32,8 @@ const Text &getText() {
   return text;
 }
 
-/// Reports memory in megabytes: the peak, and the memory that the IR still needs afterwards.
+/// Reports the memory that was allocated since `memory` was created, in megabytes: the peak, and what is
+/// still in use.
 void countMemory(benchmark::State &state, const pyxo::bench::MemoryMeter &memory) {
   state.counters["peak"] = static_cast<double>(memory.getPeak()) / 1e6;
   state.counters["held"] = static_cast<double>(memory.getHeld()) / 1e6;

@@ -8,8 +8,7 @@
 
 using namespace generator;
 
-/// Writes C++ that includes the headers of all operations and calls `test` for each of their `build`
-/// functions. A test compiles it.
+/// Writes a C++ function that checks the `build` functions of all operations. A test compiles and calls it.
 static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
                                      const LibraryDescription &library) {
   SourceWriter includes, calls;
@@ -25,8 +24,8 @@ static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
   return includes.str() + "\n" + calls.str();
 }
 
-/// Lists the file and line of each definition, for the messages of tests. Always writes the file, so that its
-/// time is that of the last build: tests then know which definitions have changed since.
+/// Lists the file and line of each definition, for the messages of tests. Always writes the file: definitions
+/// that are newer have changed since the last build, and tests say so.
 static void writeLocations(const std::filesystem::path &path, const std::deque<DefinitionFile> &files,
                            const LibraryDescription &library) {
   std::ofstream out(path);
@@ -42,7 +41,7 @@ static void writeLocations(const std::filesystem::path &path, const std::deque<D
 }
 
 /// Generates the classes for all definitions that are linked to this program. If any definition has a
-/// problem, reports all problems and writes nothing.
+/// problem, reports all problems and writes nothing. With --probe, only writes the test of the builders.
 int main(int count, char **arguments) {
   bool isProbe = count == 3 && std::string(arguments[1]) == "--probe";
   if (count != 2 && !isProbe) {

@@ -128,8 +128,9 @@ void OperationFacts::findInference() {
   for (const auto &relation : op.typeRelations)
     if (relation.isInferred)
       addRelationInference(relation);
-  // With SameOperandsAndResultType, the result gets the type of the first operand. But if this operand may be
-  // missing and the result's constraint allows only one type, the result gets that type.
+  // With SameOperandsAndResultType, the result can get the type of the first operand. If the constraint
+  // allows only one type, this needs an operand that is always there. Otherwise, it needs a class that
+  // declares InferTypeOpInterface, and no relation that gives the type.
   bool hasOperand = !op.operandGroups.empty() && op.operandGroups[0].isSingle();
   bool usesOperand = inference == Inference::FromConstraints ? hasOperand : declared && !infersTypes();
   if (op.hasTrait(SameOperandsAndResultType) && usesOperand)
@@ -141,7 +142,8 @@ void OperationFacts::addRelationInference(const OperationDefinition::TypeRelatio
   bool namesResult = std::find(relation.names.begin(), relation.names.end(), result) != relation.names.end();
   if (!namesResult || (!relation.transform.empty() && relation.names[0] != result))
     return;
-  // Infers the type from the last operand in `relation.names` or, if there is no operand, from an attribute.
+  // Infers the type from the last operand in `relation.names` that has a fixed place. If there is none,
+  // infers it from an attribute.
   std::optional<size_t> operand, attribute;
   for (const std::string &name : relation.names) {
     if (std::optional<size_t> found = findOperand(name); found && hasFixedPlace(op.operandGroups, *found))

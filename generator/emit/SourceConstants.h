@@ -19,7 +19,7 @@ public:
   /// constant, because it has neither a condition nor a type that builders can create. `location` is the
   /// place in the definition that uses the constraint.
   std::string refer(const TypeConstraint &constraint, const DefinitionLocation &location);
-  /// Like `refer` for a type constraint. The constant also checks the attribute's class.
+  /// The same for an attribute constraint, whose constant also checks the class of the attribute.
   std::string refer(const AttributeConstraint &constraint, const DefinitionLocation &location);
 
   void emit(const std::string &nameSpace, SourceWriter &out) const;

@@ -57,7 +57,7 @@ public:
   RegionSuccessor(Region *region) : RegionSuccessor(region, false) {}
 
   bool isParent() const { return toParent; }
-  /// Null for the parent, and if an unverified operation names a region that it doesn't have.
+  /// Null for the parent. An empty region if an unverified operation doesn't have the region that it names.
   Region *getRegion() const { return region; }
   friend bool operator==(RegionSuccessor, RegionSuccessor) = default;
 

@@ -8,7 +8,7 @@
 #include "pyxo/interfaces/TargetSystemSpecInterface.h"
 #include "pyxo/ir/Type.h"
 
-// The default layout of types.
+// What the data layout interfaces do by default.
 
 namespace pyxo {
 
@@ -17,8 +17,8 @@ class Operation;
 
 namespace impl {
 
-/// The next two functions look for a specification among the operation's attributes. They return null if
-/// there is none.
+/// The next two functions look for a specification among the operation's discardable attributes. They return
+/// null if there is none.
 PYXO_EXPORT DataLayoutSpecInterface getDataLayoutSpec(Operation *op);
 PYXO_EXPORT TargetSystemSpecInterface getTargetSystemSpec(Operation *op);
 PYXO_EXPORT dosk::LogicalResult verifyHasDefaultDLTIDataLayoutTrait(Operation *op);

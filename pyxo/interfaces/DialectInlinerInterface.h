@@ -28,8 +28,9 @@ public:
   /// Called if the body has several blocks, or if `allowSingleBlockOptimization` returned false. Replaces a
   /// terminator that returns, so that control continues in `destination`.
   virtual void handleTerminator(Operation *terminator, Block *destination) const;
-  /// Called for all other bodies, which have one block. Replaces `valuesToReplace`, which stand for the
-  /// results of the call, by the operands of the terminator. The inliner erases the terminator later.
+  /// Called for all other bodies, which have one block. Replaces each of `valuesToReplace`, which stand for
+  /// the results of the call, by the operand of the terminator at the same place. The inliner erases the
+  /// terminator.
   virtual void handleTerminator(Operation *terminator, ValueRange valuesToReplace) const;
   /// Converts an argument or result whose type differs between call and function. If it returns null, the
   /// call is not inlined.
@@ -44,11 +45,12 @@ public:
   /// up from the copy, as from the call. The copy then replaces the call, or is dropped if a terminator or a
   /// result can't be replaced.
   virtual void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const;
-  /// Whether a body with one block may be merged into the caller's block by the second `handleTerminator`.
-  virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> inlinedBlocks) const;
+  /// Whether a body with one block may become part of the caller's block. If not, the caller's block is
+  /// split. `blocks` are those of the function itself, not a copy.
+  virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> blocks) const;
 };
 
-/// For dialects whose operations may be inlined everywhere, except calls with the attribute "noinline".
+/// Allows inlining everywhere. Only calls that have the attribute "noinline" are never replaced.
 class PYXO_EXPORT UnrestrictedInlinerInterface : public DialectInlinerInterface {
 public:
   using DialectInlinerInterface::DialectInlinerInterface;

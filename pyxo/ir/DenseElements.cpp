@@ -22,8 +22,8 @@ using dosk::StringRef;
 
 namespace detail {
 
-/// The nesting depth of the printed attribute: the depth of its type, or of its lists of elements (one level
-/// for each dimension), whichever is larger.
+/// The nesting depth of what the printed attribute contains: the depth of its type, or of its lists of
+/// elements (one level for each dimension), whichever is larger.
 static unsigned countElementLevels(Type type) {
   return std::max(type.getLevels(), static_cast<unsigned>(ShapedType(type).getShape().size()));
 }
@@ -87,7 +87,7 @@ size_t getElementBits(Type type) {
   return IndexType::kInternalStorageBitWidth;
 }
 
-/// The size of an element in bytes: 1, 2, 4 or 8. Larger elements have a multiple of 8 bytes.
+/// The size of an element in bytes: the smallest of 1, 2, 4 and 8 that holds it, or else a multiple of 8.
 size_t getElementBytes(Type type) {
   size_t bits = getElementBits(type);
   for (size_t bytes = 1; bytes <= 8; bytes *= 2)
@@ -193,8 +193,8 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<Attribute> va
 }
 
 DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<char> bytes) {
-  // Stores equal elements only once and clears unused bits. So equal constants are identical, no matter how
-  // they were created.
+  // Stores a single element if all are equal, and clears unused bits. So equal constants are identical, no
+  // matter how they were created.
   if (!hasBytes(type.getElementType()))
     detail::refuseElements(type, "can't be made of bytes");
   size_t bits = getElementBits(type.getElementType());

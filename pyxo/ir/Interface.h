@@ -56,7 +56,7 @@ public:
 protected:
   const Concept *getMethods() const { return methods; }
   /// Converts the handle to a base interface. `known` is the method table of the base interface. It is null
-  /// if the class got the base interface after this one; then, this function looks the table up.
+  /// if the class got the base interface after this one; the table is then looked up.
   template <class BaseInterface>
   BaseInterface asBase(const typename BaseInterface::Concept *known) const {
     const Handle &value = *this;

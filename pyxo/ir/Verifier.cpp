@@ -157,7 +157,8 @@ public:
   void reportSilentFailure() { current->emitOpError("is invalid"); }
 
 private:
-  /// Checks that no operand, type or other part is missing. The later checks rely on this.
+  /// Checks that no operand, result type or successor is missing, since later checks rely on this. Also
+  /// remembers the first operand that is used before its definition.
   LogicalResult verifyParts(Operation *op) {
     for (OpOperand &operand : op->getOpOperands()) {
       Value value = operand.get();

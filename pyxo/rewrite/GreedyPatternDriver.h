@@ -6,7 +6,8 @@
 
 namespace pyxo {
 
-/// Which operations `applyOpPatternsGreedily` may change.
+/// Which operations `applyOpPatternsGreedily` visits besides those in its list. `applyPatternsGreedily` has a
+/// list, too: all operations of the region.
 enum class GreedyRewriteStrictness {
   /// Also operations outside the list, when a rewrite affects them.
   AnyOp,
@@ -17,6 +18,7 @@ enum class GreedyRewriteStrictness {
 };
 
 struct GreedyRewriteConfig {
+  /// Stands for the default of `maxNumRewrites`.
   static constexpr int64_t noLimit = -1;
 
   /// Whether the driver begins with the first operation; otherwise with the last one. After that, it goes up
@@ -24,11 +26,11 @@ struct GreedyRewriteConfig {
   bool useTopDownTraversal = false;
   /// How often the driver may start from all operations of the region. If zero or less, it fails at once.
   int64_t maxIterations = 10;
-  /// By default, the limit is so high that only patterns that never end reach it.
+  /// The default limit is a million, and more for large programs. It stops patterns that never end.
   int64_t maxNumRewrites = noLimit;
   GreedyRewriteStrictness strictness = GreedyRewriteStrictness::AnyOp;
   bool enableFolding = true;
-  /// Whether equal constants of a region are merged.
+  /// Whether folding also merges equal constants of a region.
   bool enableConstantCSE = true;
   /// Is notified of each change. If an operation is rewritten too often, `notifyMatchFailure` names the
   /// pattern that rewrote it last.

@@ -4,7 +4,7 @@
 
 namespace pyxo::detail {
 
-NameSet::Names::value_type &NameSet::find(std::string_view name) {
+NameSet::Names::value_type &NameSet::findOrAdd(std::string_view name) {
   auto entry = names.find(name);
   return entry != names.end() ? *entry : *names.emplace(std::string(name), Use()).first;
 }
@@ -28,7 +28,7 @@ std::string_view NameSet::makeValid(std::string_view wish) {
 }
 
 const std::string &NameSet::claim(dosk::StringRef wish) {
-  Names::value_type &wanted = find(makeValid(wish));
+  Names::value_type &wanted = findOrAdd(makeValid(wish));
   if (isFree(wanted)) {
     change(wanted, 1);
     return wanted.first;
@@ -38,7 +38,7 @@ const std::string &NameSet::claim(dosk::StringRef wish) {
   if (isDigit(base.back()))
     base += '_';
   for (uint32_t number = wanted.second.nextNumber;; ++number) {
-    Names::value_type &candidate = find(base + std::to_string(number));
+    Names::value_type &candidate = findOrAdd(base + std::to_string(number));
     if (!isFree(candidate))
       continue;
     change(wanted, number + 1);
@@ -48,7 +48,7 @@ const std::string &NameSet::claim(dosk::StringRef wish) {
 }
 
 void NameSet::reserve(dosk::StringRef name) {
-  Names::value_type &entry = find(name);
+  Names::value_type &entry = findOrAdd(name);
   if (isFree(entry))
     change(entry, 1);
 }

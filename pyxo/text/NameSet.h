@@ -12,8 +12,9 @@ namespace pyxo::detail {
 
 /// The names that are in use for values, blocks or aliases. `claim` turns any text into a valid, unused name.
 ///
-/// Characters that a keyword can't contain become "_", and "_" is inserted before a digit at the start. If
-/// the name is taken, a number is appended: 1, 2 and so on, after a "_" if the name ends in a digit.
+/// Characters that can't stand at their place in a keyword become "_", and "_" is inserted before a digit at
+/// the start. If the name is taken, a number is appended: 1, 2 and so on, after a "_" if the name ends in a
+/// digit.
 class NameSet {
 public:
   /// Pass false for aliases, which can't contain a dot: a dot marks the name of a dialect.
@@ -37,7 +38,7 @@ private:
   struct Use {
     /// The isolated scope in which the name was last claimed.
     uint32_t isolatedScope = 0;
-    /// The number to append when the name is claimed again; 0 if the name is free.
+    /// The number to append when the name is claimed again in `isolatedScope`; 0 if it is free there.
     uint32_t nextNumber = 0;
   };
   using Names = std::unordered_map<std::string, Use, std::hash<dosk::StringRef>, std::equal_to<>>;
@@ -46,8 +47,8 @@ private:
     Use before;
   };
 
-  /// Finds or adds the entry of a name. Entries are never removed, since others may refer to their text.
-  Names::value_type &find(std::string_view name);
+  /// Entries are never removed, because `claim` returns references to their names.
+  Names::value_type &findOrAdd(std::string_view name);
   bool isFree(const Names::value_type &name) const {
     return name.second.isolatedScope != isolatedScope || name.second.nextNumber == 0;
   }

@@ -45,7 +45,7 @@ public:
   virtual dosk::FailureOr<AsmDialectResourceHandle> declareResource(dosk::StringRef key) const;
   virtual std::string getResourceKey(const AsmDialectResourceHandle &handle) const;
   virtual dosk::LogicalResult parseResource(AsmParsedResourceEntry &entry) const;
-  /// Passes the data of the handles to `builder`. They belong to this dialect, and are in printed order.
+  /// Passes the data of `handles` to `builder`. All handles belong to this dialect, and are in printed order.
   virtual void buildResources(Operation *op, const dosk::SetVector<AsmDialectResourceHandle> &handles,
                               AsmResourceBuilder &builder) const;
 };

@@ -6,8 +6,7 @@
 namespace pyxo::detail {
 
 /// Limits the size of a program in proportion to its text or bytecode file. Without this limit, a few lines
-/// with aliases or counts could produce a program that doesn't fit into memory. A limit for printed text
-/// would also stop them, but only after seconds and a gigabyte. This one refuses the file at once.
+/// with aliases or counts could produce a program that doesn't fit into memory.
 ///
 /// The framework itself writes aliases for some attributes and types. Uses of these aliases don't count,
 /// because it must be able to read each file that it has written.

@@ -49,10 +49,10 @@ public:
     lexer.setPosition(position);
     token = lexer.next();
   }
-  /// The end of the last consumed token.
+  /// The end of the last consumed token, or the position that `moveTo` went to.
   const char *getPreviousEnd() const { return previousEnd; }
-  /// Whether the next token is the first in its line. Most line ends directly follow the last token, so they
-  /// are checked first.
+  /// Whether a line ends between the last token and the next one. Most line ends directly follow the last
+  /// token, so this is checked first.
   bool isInNewLine() const {
     return *previousEnd == '\n' ||
            dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
@@ -66,9 +66,9 @@ public:
     }
     return reportMissing(kind);
   }
-  /// `others` begins the list of expected tokens in the message: with `',' or `, a missing "]" gives
-  /// "expected ',' or ']'". If `kind` is a closing bracket, `open` is the position of the opening one. If the
-  /// text has ended, a note shows this position.
+  /// `others` stands before the missing token in the message, as in "expected ',' or ']'". If `kind` is a
+  /// closing bracket, `open` is the position of the opening one. If the text has ended, a note shows this
+  /// position.
   [[gnu::cold]] dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
                                                 std::optional<SourcePosition> open = std::nullopt);
 
@@ -103,9 +103,9 @@ public:
   /// succeeds.
   bool hasReportedError() const { return reportedError; }
 
-  /// Remembers that an optional type is absent. If the next token then turns out to be unexpected, the type
-  /// is missing or misspelled, and the error is reported at `place`. In `{a = 1 : i3x}`, the next token is
-  /// the colon, and `place` is `i3x`.
+  /// Remembers that an optional type is absent, as in `{a = 1 : i3x}`: the next token is the colon, and
+  /// `place` is `i3x`. If the next token then turns out to be unexpected, the error is reported at `place`,
+  /// because the type is missing or misspelled.
   void noteAbsentType(const char *place) { absentType = {place, token.begin}; }
   bool isTypeMissing() const { return token.begin == absentType.nextToken; }
   [[gnu::cold]] dosk::ParseResult reportMissingType() {
@@ -121,11 +121,12 @@ public:
 
 protected:
   const CompletionRequest *const completion;
-  /// The number of locations and messages that were created.
+  /// Counts the locations and messages that were created. If the number grows while an attribute is read, the
+  /// attribute may depend on its position in the text.
   size_t locationCount = 0;
 
 private:
-  /// Finds a string that begins in an earlier line and ends in front of `position`, in the same line.
+  /// Finds a string of several lines that ends before `position`, in the same line.
   std::optional<SourcePosition> findLongString(SourcePosition position) const;
 
   PYXOContext *context;

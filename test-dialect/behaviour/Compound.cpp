@@ -10,7 +10,7 @@ using namespace pyxo;
 namespace test {
 
 /// Reads a list such as "[1, 2]". It may be empty, or end with a comma.
-static dosk::ParseResult parseOpenIntegers(AsmParser &parser, dosk::SmallVectorImpl<int> &integers) {
+static dosk::ParseResult parseIntegers(AsmParser &parser, dosk::SmallVectorImpl<int> &integers) {
   if (parser.parseLeftSquare())
     return dosk::failure();
   do {
@@ -32,7 +32,7 @@ static Compound parseCompound(AsmParser &parser) {
   Type type;
   dosk::SmallVector<int> integers;
   if (parser.parseLess() || parser.parseInteger(width) || parser.parseComma() || parser.parseType(type) ||
-      parser.parseComma() || parseOpenIntegers(parser, integers) || parser.parseGreater())
+      parser.parseComma() || parseIntegers(parser, integers) || parser.parseGreater())
     return {};
   return Compound::get(parser.getContext(), width, type, integers);
 }

@@ -4,7 +4,7 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/ops/ControlFlow.h"
 
-// The operands that branches and terminators pass to successors, if the definition doesn't state them.
+// Branches, terminators and operations with regions: what their definitions don't state.
 
 using namespace pyxo;
 
@@ -61,7 +61,7 @@ void RegionIfOp::getSuccessorRegions(RegionBranchPoint point,
   }
 }
 
-// test.region_if %0 : i32 -> i32 then { ... } else { ... } join { ... }
+// test.region_if %0: i32 -> i32 then { ... } else { ... } join { ... }
 
 constexpr dosk::StringRef regionIfKeywords[] = {"then", "else", "join"};
 

@@ -67,7 +67,7 @@ static const Definitions properties = [] {
       .property("unconstrained", Int64Prop)
       .form("attr-dict prop-dict");
 
-  // Properties whose C++ classes have their own functions for text, attributes and bytecode.
+  // Properties with their own functions for text, attributes or bytecode.
   const PropertyConstraint wrapped =
       structProperty("test::test_properties::MyPropStruct", "test-dialect/behaviour/Properties.h");
   op("TestOpWithWrappedProperties", "with_wrapped_properties")

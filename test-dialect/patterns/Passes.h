@@ -4,8 +4,8 @@
 
 namespace test {
 
-/// Registers the passes that run patterns, with and without dialect conversion. The library exports it as
-/// `pyxo::test::registerPatternsTestPass`.
+/// Registers all test passes except "test-trait-folder". The library exports the function as
+/// `pyxo::test::registerPatternsTestPass`, for callers that declare it there.
 TEST_EXPORT void registerPatternsTestPass() __asm__("_ZN4pyxo4test24registerPatternsTestPassEv");
 
 }  // namespace test
@@ -15,8 +15,8 @@ namespace pyxo {
 /// Registers the pass "test-trait-folder".
 TEST_EXPORT void registerTestTraitsPass();
 
-// Makes `pyxo::test` the same namespace as `test`. A separate one would hide `test` in files that use the
-// namespace `pyxo`.
+// Makes `pyxo::test` the same namespace as `test`. If it were another namespace, `test` would be ambiguous in
+// files that use the namespace `pyxo`.
 namespace test = ::test;
 
 }  // namespace pyxo
