@@ -24,8 +24,9 @@ static const Definitions naming = [] {
       .result("result", variadic(I32))
       .implements("OpAsmOpInterface", {"getAsmResultNames"})
       .ownText()
-      // The text contains only the number of results, and the parser refuses short texts with many results.
-      .textNeeds("op->getNumResults() <= 1024");
+      // The text contains the number of results, but not their types. The parser refuses short texts that
+      // stand for many results.
+      .textNeeds("op->getNumResults() <= 64");
   // Names that come from the type: requested by the operation, or by the framework.
   op("ResultNameFromTypeOp", "result_name_from_type")
       .result("", AnyType)

@@ -137,11 +137,16 @@ TEST_F(SyntaxOperationTest, BuildersCreateTheGivenNumberOfRegions) {
 /// The operation's own text contains the number of results, but not their types. So a few bytes could stand
 /// for many results, which the parser refuses.
 TEST_F(SyntaxOperationTest, ManyResultsReadBack) {
-  std::vector<Type> types(180'000, builder.getI32Type());
-  StringAttrPrettyNameOp::create(builder, location, types, builder.getArrayAttr({}));
-  dosk::raw_buffer_ostream stream;
-  printOperation(module.get(), stream);
-  EXPECT_TRUE(parseSourceText(&context, "printed", std::string(stream.str())));
+  for (size_t count : {64, 65, 1'000, 180'000}) {
+    module = parseSourceText(&context, "source", "");
+    builder.setInsertionPointToEnd(&module->getRegion(0).front());
+    std::vector<Type> types(count, builder.getI32Type());
+    for (size_t results = 0; results < 200'000; results += count)
+      StringAttrPrettyNameOp::create(builder, location, types, builder.getArrayAttr({}));
+    dosk::raw_buffer_ostream stream;
+    printOperation(module.get(), stream);
+    EXPECT_TRUE(parseSourceText(&context, "printed", std::string(stream.str()))) << count;
+  }
 }
 
 TEST_F(SyntaxOperationTest, SettersStoreAttributesAndRemoveOptionalOnes) {
