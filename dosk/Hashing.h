@@ -96,10 +96,9 @@ hash_code hash_combine_range(It from, It to) {
   if constexpr (std::is_integral_v<Element> && std::contiguous_iterator<It>) {
     return detail::hashBytes(std::to_address(from), static_cast<size_t>(to - from) * sizeof(Element));
   } else {
-    uint64_t combined = 0x2545F4914F6CDD1Dull;
+    hash_code combined = 0x2545F4914F6CDD1Dull;
     for (; from != to; ++from)
-      combined =
-          detail::mixHashes(combined, static_cast<size_t>(hash_value(static_cast<const Element &>(*from))));
+      combined = dosk::hash_append(combined, static_cast<const Element &>(*from));
     return combined;
   }
 }

@@ -181,12 +181,7 @@ struct ArrayProperty : detail::ListText<Element, dosk::SmallVector<typename Elem
       attributes.push_back(Element::toAttribute(context, element));
     return ArrayAttr::get(context, attributes);
   }
-  static dosk::hash_code hash(const Storage &elements) {
-    dosk::hash_code result = dosk::hash_value(elements.size());
-    for (const auto &element : elements)
-      result = dosk::hash_combine(result, Element::hash(element));
-    return result;
-  }
+  static dosk::hash_code hash(const Storage &elements) { return dosk::hash_value(elements); }
 };
 
 /// An optional property of another kind. It is converted to an array with one element or none.

@@ -89,6 +89,14 @@ TEST_F(PropertyDictionaryTest, PropertiesAreReadAndHashedLikeTheirValues) {
             dosk::hash_combine(properties.b, properties.getA(), properties.getC(), properties.getFlag(),
                                properties.getArray(), properties.getArray32()));
   EXPECT_EQ(properties.getC(), "c");
+
+  TestOpWithArrayProperties::Properties lists;
+  lists.setInts(array);
+  lists.nested = {{4}, {}};
+  lists.setExplicitOptions({std::nullopt, 5});
+  EXPECT_EQ(TestOpWithArrayProperties::computePropertiesHash(lists),
+            dosk::hash_combine(lists.getInts(), lists.getStrings(), lists.getNested(), lists.getOpt(),
+                               lists.getExplicitOptions(), lists.getExplicitUnits(), lists.getHasDefault()));
 }
 
 }  // namespace
