@@ -32,8 +32,8 @@ const Text &getText() {
   return text;
 }
 
-/// Reports the memory that was allocated since `memory` was created, in megabytes: the peak, and what is
-/// still in use.
+/// Reports in megabytes how much memory was added since `memory` was created: resident memory at its peak,
+/// and what is still allocated.
 void countMemory(benchmark::State &state, const pyxo::bench::MemoryMeter &memory) {
   state.counters["peak"] = static_cast<double>(memory.getPeak()) / 1e6;
   state.counters["held"] = static_cast<double>(memory.getHeld()) / 1e6;

@@ -82,8 +82,8 @@ public:
   explicit Model(Dialect *dialect) : detail::GeneratedModel<X>(X::description, dialect, operationHooks<X>) {}
 };
 
-/// Registers a generated class `X`, as `RegisteredOperationName::insert<X>` does, but without a C++ class
-/// `Model<X>`. For hundreds of operations, these would make the library larger and slower to load.
+/// Registers a generated class, as `RegisteredOperationName::insert<X>` does, but needs no class `Model<X>`.
+/// Hundreds of such classes would make the library larger and slower to load.
 PYXO_EXPORT void registerOperation(Dialect &dialect, const OperationDescription &description,
                                    const OperationHooks &hooks);
 

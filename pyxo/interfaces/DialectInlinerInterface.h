@@ -50,7 +50,7 @@ public:
   virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> blocks) const;
 };
 
-/// Allows inlining everywhere. Only calls that have the attribute "noinline" are never replaced.
+/// Allows inlining everywhere, except of calls that have the attribute "noinline".
 class PYXO_EXPORT UnrestrictedInlinerInterface : public DialectInlinerInterface {
 public:
   using DialectInlinerInterface::DialectInlinerInterface;

@@ -140,7 +140,8 @@ uint64_t ErrorCounter::countAll() { return reportedErrors; }
 
 DiagnosticSilence::DiagnosticSilence() : outer(std::exchange(innermostSilence, this)) {}
 DiagnosticSilence::~DiagnosticSilence() {
-  // Mostly, this is the innermost silence. But if a `unique_ptr` gets a new one, the old one ends later.
+  // Mostly, this is the innermost silence. But if a `unique_ptr` gets a new silence, the old one ends after
+  // the new one has begun.
   DiagnosticSilence **pointer = &innermostSilence;
   while (*pointer != this)
     pointer = &(*pointer)->outer;

@@ -11,7 +11,7 @@
 namespace pyxo::detail {
 
 /// Stores a number for each operation, by its address. Numbers are 0 at first. A new operation can have the
-/// address of an erased one and get its number, so set this to 0 when an operation is erased.
+/// address of an erased one and get its number, so set its number to 0 when an operation is erased.
 ///
 /// The numbers have the same order in memory as the operations. Code that visits a whole program reads the
 /// operations roughly in the order of their addresses, and so reads the numbers in order too. For large

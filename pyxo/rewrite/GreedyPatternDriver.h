@@ -6,8 +6,8 @@
 
 namespace pyxo {
 
-/// Which operations `applyOpPatternsGreedily` visits besides those in its list. `applyPatternsGreedily` has a
-/// list, too: all operations of the region.
+/// Which operations `applyOpPatternsGreedily` visits. For `applyPatternsGreedily`, the list contains all
+/// operations of the region.
 enum class GreedyRewriteStrictness {
   /// Also operations outside the list, when a rewrite affects them.
   AnyOp,

@@ -84,9 +84,9 @@ TEST(RegistrationTest, ClassesCanBeRegisteredOneByOne) {
   context.getOrLoadDialect<PartialDialect>();
   context.allowUnregisteredDialects();
   // The text of the last two operations is generic: their own form can't contain a type, or so many results.
-  std::string types(1025 * 7 - 2, ' ');
-  for (size_t i = 0; i < types.size(); i += 7)
-    types.replace(i, 7, i + 7 < types.size() ? "index, " : "index");
+  std::string types = "index";
+  for (int i = 1; i < 1025; ++i)
+    types += ", index";
   std::string program = R"(builtin.module {
   %0 = "some.value"() : () -> i32
   %1 = "test.op_p"(%0, %0, %0, %0, %0, %0) : (i32, i32, i32, i32, i32, i32) -> i32
