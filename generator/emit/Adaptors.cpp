@@ -21,7 +21,7 @@ static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) 
       std::string accessor = toCamelCase(property.name), field = toIdentifier(property.name);
       out.line("$0 const { return $1; }", declare(property.constraint.valueType, "get" + accessor + "()"),
                field);
-      out.line("void set$0($1) { $2 = newValue; }", accessor,
+      out.line("void set$0($1) { this->$2 = newValue; }", accessor,
                declare(property.constraint.valueType, "newValue"), field);
     }
     out.line("friend bool operator==(const PropertiesOf$0 &, const PropertiesOf$0 &) = default;",

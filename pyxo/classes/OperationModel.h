@@ -76,7 +76,7 @@ using GeneratedModel = std::conditional_t<std::is_same_v<typename X::Properties,
 
 /// The model of the generated class `X`.
 template <class X>
-requires requires { X::description; }
+requires std::is_same_v<std::remove_cvref_t<decltype(X::description)>, OperationDescription>
 class RegisteredOperationName::Model<X> final : public detail::GeneratedModel<X> {
 public:
   explicit Model(Dialect *dialect) : detail::GeneratedModel<X>(X::description, dialect, operationHooks<X>) {}
