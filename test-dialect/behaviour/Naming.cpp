@@ -98,8 +98,7 @@ static bool printsAs(ResultRange results, ArrayAttr names, OpAsmPrinter &printer
     std::string printed;
     dosk::raw_string_ostream stream(printed);
     printer.printOperand(results[i], stream);
-    auto name = dyn_cast<StringAttr>(names[i]);
-    if (!name || dosk::StringRef(printed).drop_front(1) != name.getValue())
+    if (names[i] != StringAttr::get(names.getContext(), dosk::StringRef(printed).drop_front(1)))
       return false;
   }
   return true;
