@@ -24,8 +24,8 @@ static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
   return includes.str() + "\n" + calls.str();
 }
 
-/// Lists the file and line of each definition, for the messages of tests. Always writes the file: definitions
-/// that are newer have changed since the last build, and tests say so.
+/// Lists the file and line of each definition, for the messages of tests. Always writes the file, even if its
+/// text is the same, because tests report definitions that are newer than this file.
 static void writeLocations(const std::filesystem::path &path, const std::deque<DefinitionFile> &files,
                            const LibraryDescription &library) {
   std::ofstream out(path);

@@ -128,9 +128,9 @@ void OperationFacts::findInference() {
   for (const auto &relation : op.typeRelations)
     if (relation.isInferred)
       addRelationInference(relation);
-  // With SameOperandsAndResultType, the result can get the type of the first operand. If the constraint
-  // allows only one type, this needs an operand that is always there. Otherwise, it needs a class that
-  // declares InferTypeOpInterface, and no relation that gives the type.
+  // With SameOperandsAndResultType, the result can get the type of the first operand. If the constraint of
+  // the result allows only one type, the first operand must always be there. Otherwise, the class must
+  // declare InferTypeOpInterface, and no relation may give the type.
   bool hasOperand = !op.operandGroups.empty() && op.operandGroups[0].isSingle();
   bool usesOperand = inference == Inference::FromConstraints ? hasOperand : declared && !infersTypes();
   if (op.hasTrait(SameOperandsAndResultType) && usesOperand)

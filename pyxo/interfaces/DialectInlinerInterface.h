@@ -46,7 +46,8 @@ public:
   /// result can't be replaced.
   virtual void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const;
   /// Whether a body with one block may become part of the caller's block. If not, the caller's block is
-  /// split. `blocks` are those of the function itself, not a copy.
+  /// split, or the call stays if its region can't have several blocks. `blocks` are those of the function
+  /// itself, not a copy.
   virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> blocks) const;
 };
 

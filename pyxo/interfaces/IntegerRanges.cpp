@@ -7,7 +7,7 @@
 namespace pyxo::intrange::detail {
 
 // A class implements one of the two methods of InferIntRangeInterface. The default implementation of each
-// method calls the other method, and is named after it.
+// method calls the other one: `defaultInferResultRanges` calls `inferResultRanges`.
 
 /// The operation for which `defaultInferResultRanges` is running.
 static thread_local Operation *current = nullptr;

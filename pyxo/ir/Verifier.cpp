@@ -158,7 +158,7 @@ public:
 
 private:
   /// Checks that no operand, result type or successor is missing, since later checks rely on this. Also
-  /// remembers the first operand that is used before its definition.
+  /// remembers the first operand whose value is defined later.
   LogicalResult verifyParts(Operation *op) {
     for (OpOperand &operand : op->getOpOperands()) {
       Value value = operand.get();

@@ -6,8 +6,8 @@
 
 namespace pyxo {
 
-/// Which operations `applyOpPatternsGreedily` visits. For `applyPatternsGreedily`, the list contains all
-/// operations of the region.
+/// Which operations `applyOpPatternsGreedily` visits. `applyPatternsGreedily` visits all operations of the
+/// region with each of these values, because it starts again from all of them until nothing changes.
 enum class GreedyRewriteStrictness {
   /// Also operations outside the list, when a rewrite affects them.
   AnyOp,
@@ -18,7 +18,7 @@ enum class GreedyRewriteStrictness {
 };
 
 struct GreedyRewriteConfig {
-  /// Stands for the default of `maxNumRewrites`.
+  /// As `maxNumRewrites`, means the default limit.
   static constexpr int64_t noLimit = -1;
 
   /// Whether the driver begins with the first operation; otherwise with the last one. After that, it goes up
