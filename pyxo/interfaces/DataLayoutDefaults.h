@@ -8,7 +8,7 @@
 #include "pyxo/interfaces/TargetSystemSpecInterface.h"
 #include "pyxo/ir/Type.h"
 
-// What the data layout interfaces do by default.
+// The default implementations of the data layout interfaces.
 
 namespace pyxo {
 

@@ -18,7 +18,7 @@ enum class GreedyRewriteStrictness {
 };
 
 struct GreedyRewriteConfig {
-  /// As `maxNumRewrites`, means the default limit.
+  /// If `maxNumRewrites` has this value, the default limit applies.
   static constexpr int64_t noLimit = -1;
 
   /// Whether the driver begins with the first operation; otherwise with the last one. After that, it goes up

@@ -4,7 +4,8 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/ops/ControlFlow.h"
 
-// Branches, terminators and operations with regions: what their definitions don't state.
+// Functions of branches, terminators and operations with regions that can't be generated from their
+// definitions.
 
 using namespace pyxo;
 
